@@ -143,9 +143,11 @@ void VisRenderLoopHelper_cl::CollectParticleGroups(const VisionVisibilityCollect
       if (group && group->GetParticleCount() > 0 && group->m_VisibleBitmask & context->GetRenderFilterMask())
         groups.Append(group);
     }
+  // Groups of one effect overlap, so they keep the order of their file. Sorted one by one, they would change places
+  // from frame to frame, and the effect would flicker.
   const hkvVec3& eye = context->GetCamera()->GetPosition();
   std::ranges::stable_sort(groups, std::greater<>(), [&](const VisParticleGroup_cl* group) {
-    return (group->GetBoundingBox().GetCenter() - eye).GetLengthSquared();
+    return (group->GetEffect()->GetVisibilityBoundingBox().GetCenter() - eye).GetLengthSquared();
   });
 }
 

@@ -75,6 +75,29 @@ TEST_F(WorldEffectsTest, ParticlesFaceTheEye)
   hidden->DisposeObject();
 }
 
+TEST_F(WorldEffectsTest, ParticlesOfOneEffectKeepTheirOrderWhereverTheyFly)
+{
+  m_Folder.Write("particles/part_two.xml",
+                 "<effect><group rate='0' burst='1' life='10 10' speed='100 100' direction='1/0/0' spread='0'/>"
+                 "<group rate='0' burst='1' life='10 10' speed='100 100' direction='-1/0/0' spread='0'/></effect>");
+  const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile("particles/part_two.xml");
+  ASSERT_TRUE(file);
+  const VSmartPtr<VisParticleEffect_cl> effect = file->CreateParticleEffectInstance({500, 0, 0});
+  VisParticleGroupManager_cl::Update(0.1f);
+  for (const float eye : {0.0f, 1000.0f})
+  {
+    m_Main->GetCamera()->SetPosition({eye, 0, 0});
+    m_Main->GetCamera()->SetOrientation({eye > 0.0f ? 180.0f : 0.0f, 0, 0});
+    DrawOver([&] {
+      VParticleGroupList groups;
+      VisRenderLoopHelper_cl::CollectParticleGroups(GetCollector(), groups);
+      ASSERT_EQ(groups.GetCount(), 2);
+      EXPECT_EQ(groups.Get(0), effect->GetGroup(0)) << "seen from x = " << eye;
+    });
+  }
+  effect->DisposeObject();
+}
+
 TEST_F(WorldEffectsTest, MarksLieOnTheirWall)
 {
   AddStatic(kRed, {{{200, -200, -200}, {210, 200, 200}}});
