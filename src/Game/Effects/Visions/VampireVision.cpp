@@ -53,8 +53,9 @@ struct HighlightStyle
 
 constexpr VampiricHighlight::Colors kUndeadColors{
     .rim = {0.28235295f, 0.22058825f, 0.51764708f, 0.0015f}, .inverseRim = {0, 0, 0, 0.02f}, .inner = {0, 0, 0, 0.05f}};
-constexpr HighlightStyle kLivingHuman{.colors = {.rim = {0.8f, 0, 0, 0}, .inverseRim = {}, .inner = {0, 0, 0, 0.05f}},
-                                      .isPulsing = true};
+// The glow also covers the scene: red that is only added to a bright picture can't be seen.
+constexpr HighlightStyle kLivingHuman{
+    .colors = {.rim = {2, 0, 0, 0.3f}, .inverseRim = {}, .inner = {0.15f, 0, 0, 0.3f}}, .isPulsing = true};
 constexpr HighlightStyle kDeadHuman{
     .colors = {.rim = {0.35f, 0.15f, 0.15f, 0.25f}, .inverseRim = {}, .inner = {0, 0, 0, 0.7f}}};
 constexpr HighlightStyle kUndead{.colors = kUndeadColors};
