@@ -49,7 +49,10 @@ TEST_F(CombatNodesTest, TheAvatarTeleportsToHisHalfOfAPair)
       "<ConditionNode nodeId='2' ands='1:kill' Flag='began'/>");
   RunSeconds(0.4f);
   EXPECT_EQ(m_Avatar->GetPosition(), hkvVec3(-200, 0, 0)) << "he still vanishes";
-  RunSeconds(0.6f);
+  for (int i = 0; i < 60 && m_Avatar->GetTeleportEffect().GetPhase() != TeleportPhase::Appearing; ++i)
+    RunFrames(1);
+  EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), {300, -60, 0}, 2.0f)) << "he appears at his place, on the ground";
+  RunSeconds(0.2f);
   EXPECT_EQ(m_Avatar->GetPlayback().noBlend.name, "pla_choke");
   EXPECT_TRUE(cutscene->IsFlagSet("began"));
   EXPECT_TRUE(IsCloseTo(Flatten(m_Avatar->GetPosition()), {300, -60, 0}, 1.0f));

@@ -25,22 +25,6 @@
 
 // Nodes that move a character with a shadow teleport. The avatar is invisible meanwhile.
 
-// Moves the character towards the target for one frame. Returns true if it has arrived, or if the target is invalid.
-static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
-{
-  constexpr float kArrivalDistance = 10.0f;
-  if (!target.IsValid())
-    return true;
-  const hkvVec3 offset = target - character.GetPosition();
-  const float distance = offset.GetLength();
-  const float step = Vision::GetTimer()->GetTimeDifference() * kTeleportSpeed;
-  const bool arrives = distance <= std::max(step, kArrivalDistance);
-  const hkvVec3 way = arrives ? offset : offset * (step / distance);
-  character.PushRagdollHips(way);
-  character.TeleportTo(character.GetPosition() + way, false, arrives);
-  return arrives;
-}
-
 // Returns the avatar's effect, or null for other characters.
 static TeleportEffect* GetTeleportEffect(GrannyEntity* character)
 {
@@ -60,6 +44,28 @@ static void Appear(GrannyEntity& character)
   TeleportEffect* effect = GetTeleportEffect(&character);
   if (effect && (effect->GetPhase() == TeleportPhase::Vanishing || effect->GetPhase() == TeleportPhase::Gone))
     effect->StartAppear();
+}
+
+// Moves the character towards the target for one frame. Returns true if it has arrived, or if the target is invalid.
+// The character appears on arrival: this ends the ragdoll, so that it can be placed by its feet.
+static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
+{
+  constexpr float kArrivalDistance = 10.0f;
+  if (!target.IsValid())
+    return true;
+  const hkvVec3 way = target - character.GetPosition();
+  const float distance = way.GetLength();
+  const float step = Vision::GetTimer()->GetTimeDifference() * kTeleportSpeed;
+  if (distance <= std::max(step, kArrivalDistance))
+  {
+    Appear(character);
+    character.TeleportTo(target, false, true);
+    return true;
+  }
+  const hkvVec3 offset = way * (step / distance);
+  character.PushRagdollHips(offset);
+  character.TeleportTo(character.GetPosition() + offset, false, false);
+  return false;
 }
 
 // Plays the animation that a character starts with when it appears.
@@ -183,10 +189,7 @@ private:
     rotation.setLookInDirectionMatrix(m_Direction);
     character.SetRotation(rotation);
     if (VCast<Avatar>(&character))
-    {
-      Appear(character);
       g_Callbacks.OnAvatarTeleported.TriggerCallbacks();
-    }
     m_State = StartPose(character) ? State::Posing : State::Done;
   }
 
@@ -490,7 +493,7 @@ private:
 
   Step StartPose(Avatar& avatar)
   {
-    avatar.GetTeleportEffect().StartAppear();
+    Appear(avatar);
     g_Callbacks.OnAvatarTeleported.TriggerCallbacks();
     if (m_EffectName.IsEmpty())
       return Step::Done;
