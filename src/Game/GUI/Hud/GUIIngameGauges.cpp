@@ -2,6 +2,8 @@
 #include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/Tween.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -230,13 +232,15 @@ void GUIIngame::UpdateShadowLeapGauge()
   ShowCooldown(items.Require("cd"), items.Require("bg"), secondsLeft, leap->m_fCooldown);
 }
 
-// Shows help for the shadow leap. With the pad, the player must hold a button to aim, which needs an explanation.
+// Shows help for the shadow leap while letting go of the control would start one. With the pad, the player must hold a
+// button to aim, which needs an explanation.
 void GUIIngame::UpdateShadowLeapHelp()
 {
   const Avatar& avatar = *GetAvatar();
   const Skill* leap = avatar.GetSkillManager().GetSkill("shadow_leap");
-  const bool isNeeded = avatar.IsAimingLeap() && GetInputMap()->m_ActiveDevice == 1 && leap && leap->IsUsableNow() &&
-                        leap->m_fCooldownLeft <= 0.0f;
+  const bool canLeap = avatar.CanAct() && !GetInstantKillManager().NeedsAvatar() && leap && leap->IsUsableNow() &&
+                       leap->m_fCooldownLeft <= 0.0f && GetSelectionManager()->GetTeleportTarget();
+  const bool isNeeded = avatar.IsAimingLeap() && GetInputMap()->m_ActiveDevice == 1 && canLeap;
   if (isNeeded && !m_ShadowLeapHelpDialog)
   {
     if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
