@@ -26,6 +26,11 @@ static bool IsCoverControlDown()
          (input->GetTriggerState(kTrigger_Cover) != 0.0f || input->GetTriggerState(kTrigger_CoverHeld) != 0.0f);
 }
 
+static int GetCoverCameraMode(float sideSign)
+{
+  return sideSign > 0.0f ? kCameraMode_CoverRight : kCameraMode_CoverLeft;
+}
+
 // Entering and leaving cover
 
 bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
@@ -81,7 +86,11 @@ void Avatar::StandUpAwayFromCover()
 // Called after loading a game that was saved in cover. The avatar leaves cover unless the player holds the control.
 void Avatar::LeaveLoadedCover()
 {
-  if (std::exchange(m_bLeaveCoverAfterLoad, false) && !IsCoverControlDown())
+  if (!std::exchange(m_bLeaveCoverAfterLoad, false))
+    return;
+  if (IsCoverControlDown())
+    GetCamera().SwitchModeWithTarget(this, GetCoverCameraMode(m_fCoverSideSign));
+  else
     LeaveCover();
 }
 
@@ -164,7 +173,7 @@ void Avatar::EnterCover()
   m_fCornerTimeLeft = 0.0f;
   ForceStatePathTo(GetState(BodyState::WalkRunCover));
   SetMoveType(MOVE_COVER);
-  GetCamera().SwitchModeWithTarget(this, m_fCoverSideSign > 0.0f ? kCameraMode_CoverRight : kCameraMode_CoverLeft);
+  GetCamera().SwitchModeWithTarget(this, GetCoverCameraMode(m_fCoverSideSign));
 }
 
 constexpr int kNoCoverApproach = 3;

@@ -3,6 +3,8 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Entities/Cover/VaelLedge.h"
 #include "Game/Entities/VaelAnnotationBox.h"
+#include "Game/World/Saves/ObjectState.h"
+#include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/CharacterTest.h"
 
 #include <gmock/gmock.h>
@@ -66,6 +68,21 @@ TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
   RunSeconds(0.2f);
   EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
   EXPECT_TRUE(m_Avatar->WantsToSneak());
+}
+
+TEST_F(CoverTest, AGameLoadedInCoverShowsItLikeBefore)
+{
+  m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});
+  TakeCover();
+  const int cameraMode = GetGame().GetCameraManager().GetCurrentModeId();
+  VaelSaveGame saved;
+  ExchangeOwnState(saved, *m_Avatar);
+  GetGame().AttachPlayerCamera();  // as in a new scene
+  VaelSaveGame restored(saved.TakeData());
+  ExchangeOwnState(restored, *m_Avatar);
+  RunFrames(2);
+  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::InCover);
+  EXPECT_EQ(GetGame().GetCameraManager().GetCurrentModeId(), cameraMode);
 }
 
 TEST_F(CoverTest, AThinWallEndsAtItsCorner)
