@@ -6,6 +6,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Game/Entities/Physics/VaelPhysXEntity.h"
 #include "Game/Entities/Physics/VaelPhysicBlocker.h"
+#include "Game/Entities/VaelSoundTrap.h"
 #include "Game/World/ObjectKinds.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -142,6 +143,21 @@ TEST_F(PhysicsEntitiesTest, ABodyOfAHiddenLayerIsNotThereEvenAfterALoad)
   EXPECT_EQ(GetGroupAt(0), kCollisionGroup_DynamicBody);
   Restore(*crate, hidden);
   EXPECT_EQ(GetGroupAt(0), kCollisionGroup_None);
+}
+
+TEST_F(PhysicsEntitiesTest, AnInvisibleSoundTrapStaysInvisibleWhenItsLayerIsShown)
+{
+  LoadObjects(R"(<Object class="VaelSoundTrap" id="1" key="leaves" model="cube.model">
+      <P n="m_IsVisible" v="FALSE"/></Object>
+    <Object class="VaelSoundTrap" id="2" key="rubbish" model="cube.model" pos="300/0/0"/>)");
+  for (const bool isShown : {false, true})
+  {
+    SetObjectActive(Find<VaelSoundTrap>("leaves"), isShown);
+    SetObjectActive(Find<VaelSoundTrap>("rubbish"), isShown);
+    EXPECT_EQ(GetGroupAt(0) != kCollisionGroup_None, isShown);
+    EXPECT_FALSE(Find<VaelSoundTrap>("leaves")->IsVisible());
+    EXPECT_EQ(Find<VaelSoundTrap>("rubbish")->IsVisible(), isShown);
+  }
 }
 
 TEST_F(PhysicsEntitiesTest, OlderArchivesLeaveTheLaterFieldsAtTheirDefaults)
