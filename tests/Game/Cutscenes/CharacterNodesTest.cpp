@@ -1,6 +1,7 @@
 #include "tests/Game/Cutscenes/CharacterNodesTest.h"
 
 #include "Engine/Animation/StateMachine/Sources.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/Saves/SaveStream.h"
 
@@ -48,6 +49,20 @@ TEST_F(CharacterNodesTest, APathCarriesAnObjectAndTurnsItOnlyIfToldSo)
   EXPECT_TRUE(IsCloseTo(GetStone().GetPosition(), {}, 1.0f));
 }
 
+TEST_F(CharacterNodesTest, WhoSkipsAMoveAlongAPathFindsItsTurnDone)
+{
+  const Cutscene* cutscene = Play(
+      "<MovePathNode nodeId='1' engineObjectID='stone' Path='rail' Length='5'/>"
+      "<LookAlongPathNode nodeId='2' start='1' engineObjectID='stone' Length='5'/>",
+      "<P n='LockUserInput' v='TRUE'/>");
+  RunSeconds(0.5f);
+  EXPECT_GT(GetStone().GetDirection().x, 0.8f);
+  GetGame().m_SkipRequest = SkipRequest::Whole;
+  RunFrames(3);
+  EXPECT_FALSE(cutscene->IsRunning());
+  EXPECT_TRUE(IsCloseTo(GetStone().GetDirection(), {0, 1, 0}, 0.01f));
+}
+
 TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSkips)
 {
   m_Scenery.AddFloor();
@@ -61,7 +76,8 @@ TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSk
   RunSeconds(3.0f);
   EXPECT_FALSE(cutscene->IsRunning());
   EXPECT_TRUE(IsCloseTo(Flatten(GetBill().GetPosition()), {600, 0, 0}, 30.0f));
-  EXPECT_GT(GetBill().GetDirection().y, 0.7f);
+  EXPECT_TRUE(IsCloseTo(GetBill().GetDirection(), {0, 1, 0}, 0.05f));
+  EXPECT_TRUE(IsCloseTo(GetBill().GetAIData()->guardDirection, {0, 1, 0}, 0.05f)) << "he stays like this";
   Find<Cutscene>("scene")->DisposeObject();
 
   Cutscene* skipped = Play(FormatString(node.AsChar(), "-600,0,0"), "<P n='LockUserInput' v='TRUE'/>");
@@ -70,6 +86,7 @@ TEST_F(CharacterNodesTest, ACharacterWalksToItsTargetOrJumpsThereWhenThePlayerSk
   RunFrames(3);
   EXPECT_FALSE(skipped->IsRunning());
   EXPECT_TRUE(IsCloseTo(Flatten(GetBill().GetPosition()), {-600, 0, 0}, 5.0f));
+  EXPECT_TRUE(IsCloseTo(GetBill().GetDirection(), {0.8f, 0.6f, 0}, 0.01f));
 }
 
 TEST_F(CharacterNodesTest, AnObjectKeepsTheDesignersPlacementBesideAnother)

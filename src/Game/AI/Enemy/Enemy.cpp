@@ -429,8 +429,9 @@ void Enemy::SetGuardPosition(const hkvVec3& position, const hkvVec3& direction, 
   if (!m_AIData)
     return;
   const bool isSet = position.IsValid() && direction.IsValid();
+  const bool isStillTurning = m_Turn.isTurning && !m_Turn.isFinished;
   m_AIData->guardPosition = isSet ? position : GetPosition();
-  m_AIData->guardDirection = isSet ? direction : GetDirection();
+  m_AIData->guardDirection = isSet ? direction : isStillTurning ? m_Turn.direction : GetDirection();
   m_AIData->isDefensePoint = isSet && isDefensePoint;
   m_AIData->patrolPath = isSet ? nullptr : m_PatrolPath;
 }

@@ -80,8 +80,7 @@ private:
   void StartMove(VaelSteerer& steerer, const PositionTracker& target)
   {
     constexpr float kBrakeFactor = 0.6f;
-    const hkvVec3 lookPoint = GetLookPoint(target);
-    const hkvVec3 facing = lookPoint.IsValid() ? lookPoint - target.GetPosition() : hkvVec3::Unset();
+    const hkvVec3 facing = GetFacing(target);
     VisPathNode_cl* pathNode = target.GetPathNode();
     if (!pathNode)
       return steerer.MoveTo(target.GetPosition(), m_Speed, facing, m_DistanceToGoal, m_BlendToIdle);
@@ -97,6 +96,12 @@ private:
     request.handOver = m_BlendToIdle;
     steerer.SetRequest(request);
   }
+  // Returns the direction to face on arrival, if one is set.
+  hkvVec3 GetFacing(const PositionTracker& target)
+  {
+    const hkvVec3 lookPoint = GetLookPoint(target);
+    return lookPoint.IsValid() ? lookPoint - target.GetPosition() : hkvVec3::Unset();
+  }
   // Returns the point to look at on arrival. If that object is also the target, the character faces in the target's
   // direction.
   hkvVec3 GetLookPoint(const PositionTracker& target)
@@ -107,13 +112,20 @@ private:
       return ResolvePositionReference(m_LookAtWhenArrive.AsChar(), GetCutscene());
     return object->GetPosition() + (object == target.GetObject() ? object->GetDirection() * kAhead : hkvVec3());
   }
-  static void JumpToDestination(VisObject3D_cl& object, VaelSteerer& steerer)
+  void JumpToDestination(VisObject3D_cl& object, VaelSteerer& steerer)
   {
     const hkvVec3 destination = steerer.GetDestination();
     if (auto* character = VCast<GrannyEntity>(&object))
+    {
       character->TeleportTo(destination, true, true);
+      character->StopTurning();
+    }
     else
       object.SetPosition(destination);
+    const std::unique_ptr<PositionTracker> target = CreatePositionTracker(m_Target);
+    const hkvVec3 facing = target ? GetFacing(*target) : hkvVec3::Unset();
+    if (facing.IsValid() && !Flatten(facing).IsZero())
+      object.SetDirection(Flatten(facing));
     if (auto* enemy = VCast<Enemy>(&object))
       enemy->UpdateBrainGuardPoints();
     steerer.Stop(true);

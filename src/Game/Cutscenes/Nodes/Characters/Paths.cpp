@@ -155,7 +155,14 @@ public:
     const float progress = std::min((m_Length - GetRemainingTime() + m_TurnDuration) / m_Length, 1.0f);
     m_TurnEnd = Evaluate(*path, GetShareOfPath(*path, progress).value_or(progress)).direction;
   }
-  void StopLookAlong() { m_LooksAlong = false; }
+  // Completes an unfinished turn, because the player may have skipped the rest of it.
+  void StopLookAlong()
+  {
+    auto* object = m_LooksAlong && m_TurnElapsed < m_TurnDuration ? GetObject<VisObject3D_cl>() : nullptr;
+    if (object)
+      object->SetDirection(m_TurnEnd);
+    m_LooksAlong = false;
+  }
 
 protected:
   void ApplyPathPoint(VisObject3D_cl& object, const PathPoint& point) override
