@@ -3,6 +3,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
