@@ -12,7 +12,6 @@ constexpr float kLightSpacing = 25;        // cm between samples of baked light
 constexpr float kNarrow = 6;               // cm; narrower strips have a single row of samples
 constexpr float kTurnBetweenSamples = 75;  // degrees
 constexpr float kLongestPiece = 600;       // cm; longer surfaces are cut, so that invisible parts can be culled
-constexpr float kSharpEdge = 0.76f;        // cosine of 40 degrees; less sharp edges are smooth
 
 hkvVec3 ToVec3(hkvVec2 flat, float z = 0)
 {
