@@ -107,8 +107,8 @@ public:
   void SwitchModeKeepTarget(int modeId);
   int GetCurrentModeId() const { return m_CurrentModeId; }
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
-  hkvVec3 GetSteeringDirection()
-      const;  // horizontal direction in which the avatar walks when the player pushes forward
+  // Horizontal direction in which the avatar walks when the player pushes forward
+  hkvVec3 GetSteeringDirection() const;
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
   hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
