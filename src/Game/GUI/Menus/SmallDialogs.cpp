@@ -1,8 +1,10 @@
 // Small dialog classes that are only used by dialog files.
 
 #include "Engine/Base/Files/Xml.h"
+#include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -28,10 +30,24 @@ private:
   {
     if (m_MaxScroll < 0.0f)  // the game mode sets the text after Build
       MeasureText();
+    constexpr float kSpeed = 200.0f;     // units per second
+    constexpr float kPageStep = 120.0f;  // units for each step of the mouse wheel, and for the keys that turn pages
     int dx = 0;
     int dy = 0;
     ReadMenuDirection(dx, dy);
-    Scroll(dy, seconds);
+    if (dy == 0)
+      dy = ReadHeldArrow();
+    const int pages = int{IsTriggered(kTrigger_NextPage)} - int{IsTriggered(kTrigger_PreviousPage)};
+    Scroll(static_cast<float>(dy) * seconds * kSpeed + static_cast<float>(pages) * kPageStep);
+  }
+
+  // Returns 1 while the player holds the mouse button on the lower arrow beside the text, and -1 on the upper one.
+  int ReadHeldArrow()
+  {
+    VDlgControlBase& arrows = Items().Require("scroll");
+    if (!IsMouseActive(*this) || !arrows.IsVisible() || !IsMouseInside(arrows) || !IsTriggered(kTrigger_MouseLeftHeld))
+      return 0;
+    return GetContext()->GetMousePosition().y < arrows.GetBoundingBox().GetCenter().y ? -1 : 1;
   }
 
   void MeasureText()
@@ -43,12 +59,11 @@ private:
       SetItemVisible(*this, "scroll", false);
   }
 
-  void Scroll(int direction, float seconds)
+  void Scroll(float distance)
   {
-    constexpr float kSpeed = 200.0f;  // units per second
-    if (direction == 0)
+    if (distance == 0.0f)
       return;
-    m_ScrollOffset = std::clamp(m_ScrollOffset + static_cast<float>(direction) * seconds * kSpeed, 0.0f, m_MaxScroll);
+    m_ScrollOffset = std::clamp(m_ScrollOffset + distance, 0.0f, m_MaxScroll);
     GetLabel().SetPosition({0.0f, -m_ScrollOffset});
   }
 

@@ -28,7 +28,11 @@ void PdaMode::ProcessInput()
   RequestShutdownOnAltF4();
   if (VaelGame::Get()->OpenMenuOnInput() || !m_Dialog)
     return;
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter))
+  // What has opened the letter also closes it, wherever the mouse is. Only the arrows beside the text are excepted.
+  VDlgControlBase& arrows = m_Dialog->Items().Require("scroll");
+  const bool isScrolling = IsMouseActive(*m_Dialog) && arrows.IsVisible() && IsMouseInside(arrows);
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter) ||
+      (!isScrolling && IsTriggered(kTrigger_Confirm)))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     m_Dialog->FadeOut();

@@ -207,6 +207,19 @@ TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
   EXPECT_FLOAT_EQ(text.GetPosition().y, -100.0f);
   Hold("KB_DOWN", 3.0f);
   EXPECT_NEAR(text.GetPosition().y, -overflow, 0.01f);
+
+  // The mouse scrolls with its wheel and with the arrows beside the text. Any other click closes the letter.
+  Tap("MOUSE_WHEEL_UP");
+  EXPECT_NEAR(text.GetPosition().y, 120.0f - overflow, 0.01f);
+  PointAt("scroll", {0.5f, 0.2f});
+  Hold("MOUSE_LEFT_BUTTON", 0.5f);
+  EXPECT_NEAR(text.GetPosition().y, 220.0f - overflow, 0.01f);
+  PointAt("frame");
+  Tap("MOUSE_LEFT_BUTTON");
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+
+  ExecuteCommandLine("pda hint_house_mail_1");
+  Settle();
   Tap("KB_ESC");
   EXPECT_EQ(GetMode(), "InGameMenuMode");
 }
