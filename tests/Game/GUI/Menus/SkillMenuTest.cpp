@@ -65,6 +65,8 @@ TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
   EXPECT_TRUE(Shows("ui_skills_shadow_path"));
   Click("shadow_path yes_button");
   EXPECT_TRUE(IsLearned("shadow_path"));
+  Tap("KB_ESC");
+  EXPECT_EQ(GetMode(), "PlayGameMode") << "Escape closes what the mouse has opened at once";
 }
 
 TEST_F(SkillMenuTest, LearnsAWholeBranchWithTheMouse)

@@ -74,6 +74,8 @@ private:
   MenuNavigator m_Icons;
   VWindowWeakPtr<SkillsDialog> m_Owner;  // null until Activate is called
   VSmartPtr<VDlgControlBase> m_Marker;   // enabled while the player navigates in this tree
+  // The mouse reaches trees and gifts alike, so that one press of Escape then closes the menu, as its button does.
+  bool m_WasEnteredByClick = false;
 };
 
 SkillManager* FindSkillManager();  // the avatar's skill manager; null if there is no avatar

@@ -5,7 +5,9 @@
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Menus/Skills/SkillsDialog.h"
+#include "Game/GUI/Modes/SkillMenuMode.h"
 
 #include <algorithm>
 
@@ -31,6 +33,7 @@ bool SkillsTreeDialog::Build(TiXmlElement* element, const char* path, bool write
 void SkillsTreeDialog::Activate(SkillsDialog& owner)
 {
   m_Owner = &owner;
+  m_WasEnteredByClick = IsMouseClicked();
   BringToFront();
   m_Icons.SelectInitial(true);
   m_Icons.Select(FindIconUnderMouse(), true);  // no effect if there is no icon under the mouse
@@ -57,6 +60,11 @@ void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
     return;
   if (IsTriggered(kTrigger_Back))
   {
+    if (m_WasEnteredByClick)
+    {
+      PlayConfirmVibration();
+      return FindSkillMenuMode()->Close();
+    }
     PlayMenuFeedback("vael/sfx/menu/selectmenu_choosegroup");
     m_Marker->SetEnabled(false);
     return m_Owner->ReturnToGroups();
