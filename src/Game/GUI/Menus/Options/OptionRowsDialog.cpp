@@ -56,8 +56,8 @@ ProgressTickBar* OptionRowsDialog::FindTickBar(const VString& row)
 void OptionRowsDialog::OnMenuTick(float seconds)
 {
   m_FrameTime = seconds;
-  for (const char* button : {"ok_button", "cancel_button", "back_button"})
-    SetItemVisible(*this, button, IsMouseActive(*this));
+  for (const char* control : {"ok_button", "cancel_button", "back_button", "keys"})
+    SetItemVisible(*this, control, IsMouseActive(*this));
   SetItemVisible(*this, "back", !m_OpensPage && !IsMouseActive(*this));
   SetItemVisible(*this, "back_and_select", m_OpensPage && !IsMouseActive(*this));
   if (HandleLeaving())
@@ -124,8 +124,20 @@ void OptionRowsDialog::HighlightRow(const VString& row, bool isOn)
     arrow->SetAlpha(isOn ? 0.25f : 0.05f);
   }
   m_OpensPage = !Items().FindItem(row + "_value") && !Items().FindItem(row + "_slider");
-  if (isOn)
-    OnRowHighlighted(row);
+  if (!isOn)
+    return;
+  ShowControlsOf(row);
+  OnRowHighlighted(row);
+}
+
+// Names the controls that change the row. The confirming control selects the next choice, but doesn't move sliders.
+void OptionRowsDialog::ShowControlsOf(const VString& row)
+{
+  const bool isSlider = FindTickBar(row) != nullptr;
+  if (VDlgControlBase* padHint = Items().FindItem("back"))
+    padHint->SetTextId(isSlider ? "ui_help_options_slider" : "ui_help_options");
+  if (VDlgControlBase* keyHint = Items().FindItem("keys"))
+    keyHint->SetTextId(m_OpensPage ? "ui_help_select" : isSlider ? "ui_help_change_slider" : "ui_help_change");
 }
 
 // Changing values

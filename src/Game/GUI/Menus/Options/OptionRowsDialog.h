@@ -9,14 +9,14 @@
 class ProgressTickBar;
 
 inline constexpr VColorRef kRowColor_Focused{255, 255, 255};
-inline constexpr VColorRef kRowColor_Dim{226, 212, 184};
+inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
 
 // Base of the options pages and graphics dialogs. Handles the focus, the input and the animations of their rows.
 // Derived classes define what each row means.
 //
 // A row R is a control with the template "OptionLabel". It may have these additional controls: "R_dash", the text
 // "R_value", the help line "R_help", or a container "R_slider" with the tick bar "R_value", the arrows "R_left" and
-// "R_right", and the text "R_number".
+// "R_right", and the text "R_number". The hints "back" (pad) and "keys" name the controls of the current row.
 class OptionRowsDialog : public OptionsDialogBase
 {
 protected:
@@ -46,6 +46,7 @@ private:
   bool HandleLeaving();
   void OnRowFocused(const VString& row, bool isConfirmed);
   void HighlightRow(const VString& row, bool isOn);
+  void ShowControlsOf(const VString& row);
   int HandleValueInput(bool isConfirmed);  // returns the direction of the change
   int ClickSliderArrow(const VString& row);
   void AnimateValueStep(VDlgControlBase& value, int direction);
