@@ -2,7 +2,6 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
@@ -157,11 +156,11 @@ void Avatar::OnVampiricVisionReleased()
 
 void Avatar::OnActivateSkillPressed()
 {
-  const Skill* skill = GetSkillManager().GetSelectedSkill();
+  const SkillManager& skills = GetSkillManager();
   if (!m_bControlEnabled)
     return;
-  if (skill && skill->m_bActive)
-    PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  if (skills.IsSkillActive(nullptr) || skills.IsSkillActive("vampiric_vision") || (m_bDragging && IsFree()))
+    PlayCooldownDenyFeedback();
   else if (CanAct())
     GetSelectionManager()->PerformAction(kSkillActions);
 }
@@ -278,7 +277,10 @@ void Avatar::OnSneakTogglePressed()
   if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
     return;
   if (WantsToSneak() && CheckCapsuleOverlap() > 0)  // there is no room to stand up
+  {
+    PlayCooldownDenyFeedback();
     return;
+  }
   m_bSneaking = !WantsToSneak();
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }

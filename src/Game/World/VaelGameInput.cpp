@@ -4,6 +4,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
@@ -85,6 +86,6 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
       m_GUIIngame->ShowSkillSelector(quickSlot);  // updates the icon of the selected skill
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
-    if (IsTriggered(trigger))
-      skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
+    if (IsTriggered(trigger) && !skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged))
+      PlayCooldownDenyFeedback();
 }

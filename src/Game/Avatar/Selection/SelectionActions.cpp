@@ -37,6 +37,13 @@ bool PlayCooldownDenyFeedback()
   return true;
 }
 
+void RefuseWithNotice(const char* textId)
+{
+  PlayCooldownDenyFeedback();
+  if (GUIIngame* hud = GetGUIIngame())
+    hud->QueueNotice(textId);
+}
+
 static bool IsCoolingDown(const Skill* skill)
 {
   return skill && skill->m_fCooldownLeft > 0.0f && !skill->CanOverrideCooldown();
@@ -82,6 +89,8 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
     PlayNoBloodFeedback();
   else if (IsCoolingDown(selected))
     PlayCooldownDenyFeedback();
+  else
+    RefuseWithNotice("ui_notice_skill_no_target");
   return false;
 }
 

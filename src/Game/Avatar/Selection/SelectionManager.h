@@ -165,3 +165,4 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
 // Sounds for refused actions
 void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
 bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing
+void RefuseWithNotice(const char* textId);  // plays the same sound and tells the reason

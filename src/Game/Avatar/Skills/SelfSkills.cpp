@@ -10,7 +10,6 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Visions/VampireVision.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 
 #include <algorithm>
 
@@ -121,6 +120,14 @@ bool VampiricRegenerationSkill::IsUsableNow() const
   return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
+bool VampiricRegenerationSkill::TryActivate(VisBaseEntity_cl* target)
+{
+  if (m_Avatar.m_Health.m_fDamageTaken > 0.0f)
+    return Skill::TryActivate(target);
+  RefuseWithNotice("ui_notice_not_hurt");
+  return false;
+}
+
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
   constexpr float kAtOnce = 0.1f;  // seconds; gives the particles time to appear when the effect is instant
@@ -173,8 +180,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
   if (!selection || selection->WouldEnemyReactToLure())
     return Skill::TryActivate(target);
   selection->BlinkLureMarker();
-  GetGUIIngame()->QueueNotice("ui_notice_lure_ignored");
-  PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  RefuseWithNotice("ui_notice_lure_ignored");
   return false;
 }
 
@@ -239,7 +245,7 @@ void VampiricVisionSkill::Activate(VisBaseEntity_cl* /*target*/)
   m_fSpeedupFactor = m_Manager.GetValue("vampiric_vision_speedup_factor", 0.5f);
   AddVision<VampireVision>();
   Skill* path = GetValue("show_path") > 0.0f ? m_Manager.GetSkill("shadow_path") : nullptr;
-  if (path)
+  if (path && path->IsUsableNow())
     path->TryActivate(nullptr);
   if (SelectionManager* selection = GetSelectionManager())
     selection->Reset();

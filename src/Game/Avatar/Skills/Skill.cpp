@@ -94,7 +94,7 @@ void Skill::ExplainRefusal() const
 {
   if (m_Avatar.m_Blood.BloodPoints < m_iCost)
     PlayNoBloodFeedback();
-  else if (m_fCooldownLeft > 0.0f && !CanOverrideCooldown())
+  else
     PlayCooldownDenyFeedback();
 }
 

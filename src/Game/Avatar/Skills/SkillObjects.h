@@ -194,6 +194,7 @@ public:
   explicit VampiricRegenerationSkill(SkillManager& manager);
   bool IsAvailable() const override;
   bool IsUsableNow() const override;
+  bool TryActivate(VisBaseEntity_cl* target) override;  // refuses to heal an avatar who is not hurt
   void End() override;
 
 protected:

@@ -7,6 +7,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -212,6 +213,8 @@ void SkillRingMode::ProcessInput()
   const bool isKeyPressed = PointAtKeyOfSkill();
   if (TakeSkillOnInput(isKeyPressed))
     return Close();
+  if (IsTriggered(kTrigger_ActivateSkill))
+    RefuseUse();
   if (!m_Flyer)
     AssignOnInput();
   if (m_Flyer && !m_Flyer->Items().Require("flying_sk").HasTweens())
@@ -243,7 +246,7 @@ bool SkillRingMode::TakeSkillOnInput(bool isKeyPressed)
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();
   if (!skill && m_CurrentSlot > 0)
-    PlaySoundEvent("vael/sfx/character/cooldown_deny");
+    PlayCooldownDenyFeedback();
   if (!skill)
     return isRingControl && m_CurrentSlot <= 0;
   if (skill != GetSkills().GetSelectedSkill())
@@ -254,6 +257,14 @@ bool SkillRingMode::TakeSkillOnInput(bool isKeyPressed)
     GetSkills().SelectSkillBySlot(m_CurrentSlot, hasChanged);
   }
   return true;
+}
+
+// A skill can only be used during play.
+void SkillRingMode::RefuseUse()
+{
+  PlayCooldownDenyFeedback();
+  if (FindAvailableSkill())
+    m_Ring->Items().Require("hotkey").SetTextId("ui_ring_take_first");
 }
 
 // Returns the direction in which the player points; x points right, y up. A mouse cursor that was neither moved nor

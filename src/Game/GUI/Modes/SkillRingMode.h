@@ -42,6 +42,7 @@ private:
   // Input
   bool PointAtKeyOfSkill();
   bool TakeSkillOnInput(bool isKeyPressed);  // returns true if the ring must close
+  void RefuseUse();
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();
