@@ -131,7 +131,7 @@ void VaelGame::Update()
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
   m_CinematicDialog.holdTime = std::max(0.0f, m_CinematicDialog.holdTime - realSeconds);
   GrannyFileCache::UpdatePendingJobs();
-  m_CameraManager->Update(seconds);
+  m_CameraManager->Update(Vision::GetTimer()->GetUnslowedTimeDifference());
   FollowFreeCamera();
   m_Jobs->Step(seconds);
   m_Events->Dispatch();

@@ -91,8 +91,10 @@ public:
   // Life
   CameraManager();
   ~CameraManager();
-  void Init();                 // loads the modes
-  void Update(float seconds);  // called once a frame, after the entities have moved
+  void Init();  // loads the modes
+  // Called once a frame, after the entities have moved. The view follows the player's hand, so slow motion doesn't slow
+  // it down.
+  void Update(float seconds);
 
   // While this is set, the player's camera moves the main camera. Code that shows something else clears it meanwhile.
   bool m_IsPlayerCameraActive = false;

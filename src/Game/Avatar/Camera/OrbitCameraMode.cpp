@@ -53,6 +53,13 @@ static hkvVec3 GetAngles(const hkvMat3& rotation)
   return angles * kDegreesPerRadian;
 }
 
+// Returns the position of the stick that turns the camera.
+static hkvVec2 ReadStick()
+{
+  VaelInputMap* input = GetInputMap();
+  return input ? hkvVec2(input->GetTriggerState(kTrigger_LookX), input->GetTriggerState(kTrigger_LookY)) : hkvVec2();
+}
+
 // The file
 
 void OrbitCameraMode::Load(CameraFileElement& element, bool reload)
@@ -149,6 +156,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_SecondsToTurn = orbit.m_SecondsToTurn;
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
+  m_Stick = orbit.m_Stick;
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
   ClampPitch();
@@ -197,6 +205,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Shoulder.place = hasTurnedAway ? place : hkvVec3::Unset();
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
+  m_Stick = ReadStick();
   m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch).GetQuat();
   ApplyToMainCamera();
 }
@@ -307,13 +316,23 @@ void OrbitCameraMode::TurnByMouse(float factorX, float factorY)
   ClampPitch();
 }
 
+// Ends a turn when the stick is released or pushed the other way. The view lags behind the stick, so it would otherwise
+// turn on for half a second.
+static void StopWithStick(float stick, float stickBefore, float current, float& wanted)
+{
+  constexpr float kGlide = 0.15f;  // fraction of the missing turn that softens the stop
+  if (stickBefore != 0.0f && stick * stickBefore <= 0.0f)
+    wanted = current + WrapAngle(wanted - current) * kGlide;
+}
+
 void OrbitCameraMode::TurnByStick(float factorX, float factorY, float seconds)
 {
-  VaelInputMap* input = GetInputMap();
-  if (!input)
-    return;
-  m_Wanted.yaw += input->GetTriggerState(kTrigger_LookX) * -kDegreesPerInput * factorX * seconds;
-  m_Wanted.pitch += input->GetTriggerState(kTrigger_LookY) * kDegreesPerInput * factorY * seconds;
+  const hkvVec2 stick = ReadStick();
+  StopWithStick(stick.x, m_Stick.x, m_Current.yaw, m_Wanted.yaw);
+  StopWithStick(stick.y, m_Stick.y, m_Current.pitch, m_Wanted.pitch);
+  m_Stick = stick;
+  m_Wanted.yaw += stick.x * -kDegreesPerInput * factorX * seconds;
+  m_Wanted.pitch += stick.y * kDegreesPerInput * factorY * seconds;
   ClampPitch();
 }
 

@@ -68,6 +68,46 @@ TEST_F(CameraTest, FollowsWithoutShiveringAtAnyFrameRate)
   }
 }
 
+// The view belongs to the player's hand, so it doesn't slow down with the world.
+TEST_F(CameraTest, TurnsAndStopsWithTheHandInSlowMotion)
+{
+  constexpr int kHalfSecond = 32;  // frames
+  constexpr float kLongestGlide = 9.0f;
+  const int kStick = GetControlCode("CT_PAD_RIGHT_STICK_X");
+  const auto getYaw = [this] {
+    return std::atan2(GetCamera().GetDirection().y, GetCamera().GetDirection().x) * kDegreesPerRadian;
+  };
+  for (const bool usesPad : {false, true})
+  {
+    float usualTurn = 0.0f;
+    for (const float timeScale : {1.0f, 0.25f})
+    {
+      Vision::GetTimer()->SetSlowMotionScale(timeScale);
+      Vision::GetTimer()->SetSlowMotion(timeScale != 1.0f);
+      const float start = getYaw();
+      if (usesPad)
+        UsePad();
+      VInput::InjectControl(kStick, usesPad ? 1.0f : 0.0f);
+      for (int i = 0; i < kHalfSecond; ++i)
+      {
+        if (!usesPad)
+          VInput::InjectMouseMove(15.0f, 0.0f);
+        RunFrames();
+      }
+      VInput::InjectControl(kStick, 0.0f);
+      RunFrames();
+      const float stop = getYaw();
+      RunFrames(kHalfSecond);
+      const float turn = std::remainder(start - getYaw(), 360.0f);
+      EXPECT_LT(std::abs(std::remainder(stop - getYaw(), 360.0f)), kLongestGlide) << usesPad << timeScale;
+      EXPECT_GT(turn, 30.0f) << usesPad;
+      usualTurn = timeScale == 1.0f ? turn : usualTurn;
+      EXPECT_NEAR(turn, usualTurn, 1.0f) << usesPad;
+    }
+  }
+  Vision::GetTimer()->SetSlowMotion(false);
+}
+
 // The camera is rotated in all directions, in a corner under a low ceiling. It must never show the inside of the walls
 // or what is behind them.
 TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
@@ -79,7 +119,7 @@ TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
   scenery.AddSolidBox({-500, -500, 200}, {100, 100, 240});
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   const hkvVec3 head(0, 0, 150);
-  const int kStick = GetControlCode("CT_PAD_RIGHT_THUMB_STICK_RIGHT");
+  const int kStick = GetControlCode("CT_PAD_RIGHT_STICK_X");
   for (const bool usesPad : {false, true})
   {
     if (usesPad)
