@@ -101,10 +101,9 @@ void vPhysXModule::ApplyMotionDeltas(float seconds)
   }
 }
 
-void vPhysXModule::SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame)
+void vPhysXModule::SetPhysicsTickCount(int ticksPerSecond)
 {
   m_TickSeconds = 1.0f / static_cast<float>(std::max(ticksPerSecond, 1));
-  m_MaxTicksPerFrame = std::max(maxTicksPerFrame, 1);
 }
 
 void vPhysXModule::Simulate(float seconds)
@@ -113,8 +112,12 @@ void vPhysXModule::Simulate(float seconds)
   float& unsimulated = m_World->m_UnsimulatedSeconds;
   const float dueTicks = std::floor((unsimulated + seconds) / m_TickSeconds + kRounding);
   unsimulated = std::max(0.0f, unsimulated + seconds - dueTicks * m_TickSeconds);
-  m_World->Simulate(seconds, static_cast<int>(std::min(dueTicks, static_cast<float>(m_MaxTicksPerFrame))),
-                    m_TickSeconds);
+  m_World->BeginStep(seconds, dueTicks * m_TickSeconds);
+  for (int tick = 0; tick < static_cast<int>(dueTicks); ++tick)
+  {
+    OnTick.TriggerCallbacks();
+    m_World->Tick(m_TickSeconds);
+  }
 }
 
 // Rays

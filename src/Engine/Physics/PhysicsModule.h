@@ -26,8 +26,9 @@ public:
 
   // The physics step of a frame: motion deltas, simulation, transforms written back, contact messages, queued rays.
   void Step(float seconds);
-  // 60 ticks a second at first; time beyond the maximum of a frame is dropped.
-  void SetPhysicsTickCount(int ticksPerSecond, int maxTicksPerFrame = 4);
+  void SetPhysicsTickCount(int ticksPerSecond);  // 60 at first; a long frame simulates all its ticks
+  float GetTickSeconds() const { return m_TickSeconds; }
+  VisCallback_cl OnTick;  // raised before each tick; forces that depend on the distance moved belong here
 
   // Rays
   void EnqueueRaycast(vPhysXRayCast* ray, uint32_t mask = kCollisionMask_Sight);  // the next step answers the ray
@@ -62,5 +63,4 @@ private:
   vPhysXRayCast* m_RunningRay = nullptr;     // the queued ray whose callbacks are running
   std::unique_ptr<vPhysXRayCast> m_ReleasedRunningRay;
   float m_TickSeconds = 1.0f / 60.0f;
-  int m_MaxTicksPerFrame = 4;
 };

@@ -3,6 +3,7 @@
 #include "Engine/Navigation/NavMesh.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/SoundEvents.h"
@@ -131,6 +132,8 @@ void Avatar::OnHandleCallback(IVisCallbackDataObject_cl* data)
     OnClipFinished(*static_cast<AnimationFinishedData*>(data));
   else if (sender == &g_Callbacks.OnDashFinished || sender == &g_Callbacks.OnTeleportFinished)
     OnMoveFinished();
+  else if (GrannyEntity* body = m_pDraggedBody.Get(); body && sender == &vPhysXModule::Get()->OnTick)
+    PullBody(*body);
 }
 
 void Avatar::OnClipFinished(const AnimationFinishedData& playback)

@@ -2,6 +2,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/TeleportEffect.h"
@@ -36,6 +37,7 @@ void Avatar::StartDragging(GrannyEntity* body)
   GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
   m_bDragging = true;
   m_pDraggedBody = body;
+  vPhysXModule::Get()->OnTick.RegisterCallback(this);
   ChooseGrabBone(*body);
   m_IsAlwaysVisible = true;
 }
@@ -68,6 +70,15 @@ static void TakeIntoCurrentZone(Enemy& enemy)
     enemy.ChangeZone(zone);
 }
 
+// Returns 0 for a body nearby, and 1 for one that is so far away that the avatar must stop.
+static float GetDragStrain(const Avatar& avatar, const hkvVec3& body)
+{
+  const AvatarProperties& properties = avatar.m_Properties;
+  return std::clamp((body.GetDistanceTo(avatar.GetPosition()) - properties.DraggingDistanceMin) /
+                        (properties.DraggingDistanceMax - properties.DraggingDistanceMin),
+                    0.0f, 1.0f);
+}
+
 void Avatar::UpdateDragging()
 {
   constexpr float kFullSoundSpeed = 150.0f;  // cm/s
@@ -81,7 +92,7 @@ void Avatar::UpdateDragging()
                         std::clamp(body->GetRagdollSpineVelocity().GetLength() / kFullSoundSpeed, 0.0f, 1.0f));
   if (auto* enemy = VCast<Enemy>(body))
     TakeIntoCurrentZone(*enemy);
-  PullBody(*body);
+  m_fDragSpeedFactor = (1.0f - GetDragStrain(*this, body->GetPosition())) * m_Properties.DraggingAvatarSpeedFactor;
 }
 
 // Hides the avatar as soon as the camera has reached its head: the player looks through the avatar's eyes.
@@ -108,28 +119,27 @@ static void LiftTrunk(GrannyEntity& body, float power)
     body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
 }
 
-// Pulls the body. With growing distance, the avatar pulls harder and walks more slowly.
+// Pulls the body in each tick of the simulation, the harder the further away it is. In a long frame, a pull that was
+// chosen once would throw the body past the avatar.
 void Avatar::PullBody(GrannyEntity& body)
 {
   constexpr float kCaughtSpeed = 20.0f;
-  constexpr float kFramesPerSecond = 60.0f;  // the powers are changes of velocity per sixtieth of a second
-  const float distance = body.GetPosition().GetDistanceTo(GetPosition());
-  const float strain = std::clamp((distance - m_Properties.DraggingDistanceMin) /
-                                      (m_Properties.DraggingDistanceMax - m_Properties.DraggingDistanceMin),
-                                  0.0f, 1.0f);
-  m_fDragSpeedFactor = (1.0f - strain) * m_Properties.DraggingAvatarSpeedFactor;
+  constexpr float kPowersPerSecond = 60.0f;  // the powers are changes of velocity per sixtieth of a second
+  hkvVec3 hips = body.GetPosition();
+  body.GetRagdollActorPosition("Hips", hips);  // the entity follows them only once a frame
+  const float strain = GetDragStrain(*this, hips);
   if (strain <= 0.0f)
     return;
 
-  hkvVec3 direction = Flatten(GetPosition() - body.GetPosition()).GetNormalized();
+  hkvVec3 direction = Flatten(GetPosition() - hips).GetNormalized();
   direction.z = kLift;
   const float power = std::lerp(m_Properties.DraggingPowerMin, m_Properties.DraggingPowerMax, strain) *
-                      kFramesPerSecond * Vision::GetTimer()->GetTimeDifference();
+                      kPowersPerSecond * vPhysXModule::Get()->GetTickSeconds();
   const hkvVec3 pull = direction.GetNormalized() * power;
   const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
   for (const VString& bone : {m_GrabBone, m_GrabBone2})
     body.AccelerateRagdollActor(bone.AsChar(), pull * share);
-  if (GetPosition().z > body.GetPosition().z || body.GetRagdollSpineVelocity().GetLength() < kCaughtSpeed)
+  if (GetPosition().z > hips.z || body.GetRagdollSpineVelocity().GetLength() < kCaughtSpeed)
     LiftTrunk(body, power);
 }
 
@@ -142,6 +152,7 @@ void Avatar::StopDragging()
   if (GrannyEntity* body = m_pDraggedBody.Get())
     for (const VString& bone : {m_GrabBone, m_GrabBone2})
       body->ReleaseRagdollActor(bone.AsChar());
+  vPhysXModule::Get()->OnTick.DeregisterCallback(this);
   m_pDraggedBody = {};
   m_IsAlwaysVisible = false;
   m_bDragging = false;

@@ -45,7 +45,7 @@ TEST_F(RigidBodyTest, FallsAlikeAtAnyFrameRateAndTickCount)
   {
     int frames;
     int ticks;
-  } kCases[] = {{60, 60}, {30, 60}, {144, 60}, {600, 600}};
+  } kCases[] = {{60, 60}, {30, 60}, {5, 60}, {144, 60}, {600, 600}};
   for (const auto& row : kCases)
   {
     m_Physics.SetPhysicsTickCount(row.ticks);

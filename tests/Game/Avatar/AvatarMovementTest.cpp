@@ -45,21 +45,32 @@ TEST_F(AvatarMovementTest, AnswersInTheFrameOfTheInput)
   EXPECT_GT(m_Avatar->GetPosition().GetLength(), 1.0f);
 }
 
-TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRest)
+TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRestEquallyFarAtEveryFrameRate)
 {
-  GrannyEntity* body = SpawnCharacter({150, 0, 0});
-  body->SetRagdollEnabled(true);
-  RunSeconds(7.0f);
-  const hkvVec3 before = body->GetPosition();
-  m_Avatar->StartDragging(body);
-  Press({"CT_KB_W", "CT_KB_D", "CT_KB_LSHIFT"});
-  RunSeconds(6.0f);
-  EXPECT_GT(body->GetPosition().GetDistanceTo(before), 200.0f);
-  EXPECT_LT(body->GetPosition().GetDistanceTo(m_Avatar->GetPosition()),
-            m_Avatar->m_Properties.DraggingDistanceMax + 10.0f);
-  m_Avatar->StopDragging();
-  RunSeconds(0.5f);
-  EXPECT_TRUE(m_Avatar->IsVisible());
+  std::vector<float> ways;
+  for (const int rate : {60, 5})
+  {
+    m_Avatar->PlaceAt({});
+    GrannyEntity* body = SpawnCharacter({150, 0, 0});
+    body->SetRagdollEnabled(true);
+    RunSeconds(7.0f);
+    const hkvVec3 before = body->GetPosition();
+    m_Avatar->StartDragging(body);
+    Press({"CT_KB_W", "CT_KB_D", "CT_KB_LSHIFT"});
+    Vision::GetTimer()->SetFixedStep(1.0f / static_cast<float>(rate));
+    RunFrames(6 * rate);
+    Vision::GetTimer()->SetFixedStep(kFrameTime);
+    ways.push_back(body->GetPosition().GetDistanceTo(before));
+    EXPECT_GT(ways.back(), 200.0f);
+    EXPECT_NEAR(ways.back(), ways.front(), 0.2f * ways.front()) << rate << " frames a second";
+    EXPECT_LT(body->GetPosition().GetDistanceTo(m_Avatar->GetPosition()),
+              m_Avatar->m_Properties.DraggingDistanceMax + 10.0f);
+    m_Avatar->StopDragging();
+    Release({"CT_KB_W", "CT_KB_D", "CT_KB_LSHIFT"});
+    RunSeconds(0.5f);
+    EXPECT_TRUE(m_Avatar->IsVisible());
+    body->DisposeObject();
+  }
 }
 
 TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)

@@ -111,17 +111,16 @@ void PhysicsWorld::DropPairs(BulletActor& actor)
 
 // The step
 
-void PhysicsWorld::Simulate(float frameSeconds, int tickCount, float tickSeconds)
+void PhysicsWorld::BeginStep(float frameSeconds, float simulatedSeconds)
 {
   const auto lock = LockForWriting();
   for (BulletActor* actor : m_MovableActors)
-    actor->BeginStep(frameSeconds, static_cast<float>(tickCount) * tickSeconds);
-  for (int i = 0; i < tickCount; ++i)
-    Tick(tickSeconds);
+    actor->BeginStep(frameSeconds, simulatedSeconds);
 }
 
 void PhysicsWorld::Tick(float seconds)
 {
+  const auto lock = LockForWriting();
   for (BulletActor* actor : m_MovableActors)
     actor->BeginTick();
   m_World.stepSimulation(seconds, 0);

@@ -39,7 +39,8 @@ public:
   const btDbvtBroadphase& GetBroadphase() const { return m_Broadphase; }
 
   // The step
-  void Simulate(float frameSeconds, int tickCount, float tickSeconds);
+  void BeginStep(float frameSeconds, float simulatedSeconds);
+  void Tick(float seconds);
   void AddContact(BulletActor& first, BulletActor& second);  // called once in a step for each pair
   void SendContactMessages();
   float m_UnsimulatedSeconds = 0.0f;  // always less than a tick
@@ -57,7 +58,6 @@ private:
     void saveKinematicState(btScalar) override {}
   };
   static PairKey GetPairKey(const BulletActor& first, const BulletActor& second);
-  void Tick(float seconds);
   void CollectNewTouches();
   void WakeActorsTouching(const BulletActor& actor);
 

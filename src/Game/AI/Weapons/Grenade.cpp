@@ -249,11 +249,13 @@ static void StartExplosionEffect(const char* fileName, const hkvVec3& position)
 
 void Grenade::PushAway(NxActor& actor, float radius) const
 {
+  constexpr float kPushTime = 1.0f / 60.0f;  // seconds
   const hkvVec3 way = actor.GetGlobalPosition() - GetPosition();
   if (way.GetLength() >= radius)
     return;
   actor.WakeUp();
-  actor.AddForce(way.GetNormalized() * ((radius - way.GetLength()) * m_Def->explosionForce), NX_ACCELERATION);
+  const float acceleration = (radius - way.GetLength()) * m_Def->explosionForce;
+  actor.AddForce(way.GetNormalized() * (acceleration * kPushTime), NX_VELOCITY_CHANGE);
 }
 
 void Grenade::Blast()
