@@ -309,10 +309,17 @@ void SelectionManager::UpdateTeleportTarget()
   }
   const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
   const uint32_t flags = found.isValid && IsPlaceInView(found.target) ? GetTargetFlags(found) : 0;
-  if (flags != 0)
-    m_Markers->SetTarget(flags, found, m_Time);
-  else
-    m_Markers->ClearTarget(m_Time);
+  if (flags == 0)
+    return m_Markers->ClearTarget(m_Time);
+  m_Markers->SetTarget(flags, found, m_Time);
+  // The mark can be clicked from the frame in which it appears. Otherwise, a click would have no effect in the frame in
+  // which it takes the place of a ledge.
+  SelectionCandidate& slot = m_Slots[kSlot_Teleport];
+  if (slot.actions == 0 && flags & (kTarget_Cover | kTarget_Ground))
+  {
+    slot.actions = flags & kTarget_Cover ? UsableActionType::CoverTeleport : UsableActionType::GroundTeleport;
+    slot.position = found.target;
+  }
 }
 
 uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const
