@@ -47,6 +47,12 @@ public:
     }
     return place;
   }
+  // Enters the zone as well, because the player may have run into another one since.
+  void PlacePlayer(const hkvVec3& place)
+  {
+    ZoneSceneManager::Get()->EnterZone(m_Zone);
+    GetPlayer().PlaceAt(place);
+  }
   float ChooseBetween(float low, float high) { return std::uniform_real_distribution(low, high)(m_Random); }
 
 private:
@@ -78,7 +84,7 @@ private:
   }
 
   std::mt19937 m_Random;
-  const ZoneResource* m_Zone = ZoneSceneManager::Get()->GetCurrentZone();
+  ZoneResource* m_Zone = ZoneSceneManager::Get()->GetCurrentZone();
 };
 
 // Returns true while the player leaps or climbs over a railing.
@@ -153,7 +159,7 @@ void Driver::LeapAround(const VString& text)
   for (int tries = 0; leaps < count && tries < count * kTriesPerLeap && !m_HasGameEnded; ++tries)
   {
     const hkvVec3 start = tour.ChooseStart();
-    GetPlayer().PlaceAt(start);
+    tour.PlacePlayer(start);
     if (tries % kFromCover == 0)
       PlayerHands::Press(PlayerHands::Command::Cover);
     RunSeconds(kTimeToSettle);
