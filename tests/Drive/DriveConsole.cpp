@@ -108,21 +108,26 @@ void PrintMode(const ConsoleArgs& args)
   ConsolePrint("mode %s", mode ? mode->GetTypeId()->GetClassName() : "none");
 }
 
-// Prints the memory of the whole process, without what the C library keeps for later use.
-void PrintMemory(const ConsoleArgs&)
+// Prints the memory of the whole process. The C library keeps some freed memory for later use.
+void PrintMemory(const ConsoleArgs& args)
 {
   const struct mallinfo2 info = mallinfo2();
   VString resources;
   for (const IVResourceManager* manager : IVResourceManager::GetManagers())
+    for (int i = 0; args.GetCount() > 1 && i < manager->GetResourceCount(); ++i)
+      ConsolePrint("%s: %s", manager->GetName(), manager->GetResourceByIndex(i)->GetFilename().AsChar());
+  for (const IVResourceManager* manager : IVResourceManager::GetManagers())
     resources += FormatString(", %i %s", manager->GetResourceCount(), manager->GetName());
-  ConsolePrint("memory in use: %zu kb, %i entities%s", (info.uordblks + info.hblkhd) / 1024,
-               VisElementManager_cl::GetElementCount(), resources.AsChar());
+  ConsolePrint("memory in use: %zu kb, kept for later: %zu kb, %i entities%s", (info.uordblks + info.hblkhd) / 1024,
+               info.fordblks / 1024, VisElementManager_cl::GetElementCount(), resources.AsChar());
 }
 
-// Changes the scene in the next frame, like the list of levels.
+// Changes the scene in the next frame, like the list of levels or the way back to the title.
 void ChangeScene(const ConsoleArgs& args)
 {
-  GetVaelApp()->RequestScene(args.GetString(1), kGameMode_Play);
+  const bool isTitle = args.GetCount() < 2;
+  GetVaelApp()->RequestScene(isTitle ? VaelApp::kNoScene : args.GetString(1),
+                             isTitle ? kGameMode_MainMenu : kGameMode_Play);
 }
 
 // Walking
@@ -344,9 +349,11 @@ void RegisterDriveConsole()
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
   new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another",
                      PrintMode);
-  new ConsoleCommand("drive_memory", "print how much memory the program has allocated, and how many things are loaded",
-                     PrintMemory);
-  new ConsoleCommand("drive_scene", "SCENE: go to that scene in the next frame", ChangeScene);
+  new ConsoleCommand(
+      "drive_memory",
+      "[names]: print how much memory the program has allocated, and how many things, or which, are loaded",
+      PrintMemory);
+  new ConsoleCommand("drive_scene", "[SCENE]: go to that scene, or to the title, in the next frame", ChangeScene);
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)

@@ -150,6 +150,16 @@ VSmartPtr<VTextureObject> VGUIManager::LoadTexture(std::string_view fileName, st
   return entry->second;
 }
 
+// Pictures that fill the screen or a good part of it take up to 11 MB each, and most of them belong to one level.
+void VGUIManager::FreeLargeTextures()
+{
+  constexpr int kLargePixelCount = 256 * 1024;
+  std::erase_if(m_Textures, [](const auto& entry) {
+    const VTextureObject* texture = entry.second;
+    return texture && texture->GetRefCount() == 1 && texture->GetWidth() * texture->GetHeight() >= kLargePixelCount;
+  });
+}
+
 VTextureObject* VGUIManager::GetPlainWhiteTexture()
 {
   return VVideoDevice::HasWindow() ? Vision::GetTextureManager().GetPlainWhiteTexture() : nullptr;

@@ -53,6 +53,7 @@ public:
   VSmartPtr<VTextureObject> LoadTexture(std::string_view fileName, std::string_view folder = {});
   bool HasTexture(std::string_view fileName) const;  // true if the atlas or a file has the texture
   VTextureObject* GetPlainWhiteTexture();            // null without a window
+  void FreeLargeTextures();                          // frees those that no control shows; called between scenes
   VaelTextureAtlas& GetGuiAtlas() { return *m_Atlas; }
   VGuiFont* LoadFont(std::string_view name);          // never null: a missing font warns and draws nothing
   VDialogResource* LoadDialog(const char* fileName);  // cached; null when the file is missing or damaged
@@ -95,7 +96,7 @@ private:
   std::unique_ptr<VDialogTemplates> m_Templates;
   std::map<VString, VSmartPtr<VGuiFont>, VLessI> m_Fonts;
   std::map<VString, VSmartPtr<VDialogResource>, VLessI> m_Dialogs;
-  // Never released before DeInit, so that a page that opens again is complete at once.
+  // Kept while nothing shows them, so that a page that opens again is complete at once.
   std::map<VString, VSmartPtr<VTextureObject>, VLessI> m_Textures;
   VSmartPtr<VCompiledTechnique> m_DefaultTechnique;
   float m_Gamma = 1.0f;

@@ -1,6 +1,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Gui/GuiManager.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
@@ -139,6 +140,7 @@ VString VaelApp::BeginLevel(const VString& id)
 bool VaelApp::LoadScene(const VString& name, int modeIndex)
 {
   m_GameModes->SwitchMode(kGameMode_None);  // the dialogs of a menu would hide the loading screen
+  VGUIManager::GlobalManager().FreeLargeTextures();
   OpenLoadingScreen(name);
   OnLoadSceneStatus(kLoadSceneStatus_Begin, 0.0f, name.AsChar());
   Vision::Callbacks.OnWorldInit.TriggerCallbacks();
@@ -227,6 +229,7 @@ void VaelApp::UnloadScene()
   VSoundManager::GlobalManager().StopAll();  // a second time, because deleted objects may have started sounds
   m_Physics->ClearCookedMeshCache();
   GrannyFileCache::FreeUnused();
+  VGUIManager::GlobalManager().FreeLargeTextures();
   m_Game->OnSceneUnloaded();
   m_IsSceneLoaded = false;
 }
