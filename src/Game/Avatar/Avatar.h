@@ -122,7 +122,7 @@ public:
   void StartTeleport(const hkvVec3& target);
   TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // cutscenes use it for their own teleports
   bool StartCoverMove(const CoverCandidate& target, bool dash);
-  void LeaveCover() override;
+  void LeaveCover(bool stopSteerer) override;
   const CoverCandidate& GetCoverTarget() const { return m_CoverTarget; }  // target of the current or last cover move
   // Normal of the wall that hides the avatar, or zero.
   const hkvVec3& GetCoverNormal() const { return m_vStimulusVelocity; }

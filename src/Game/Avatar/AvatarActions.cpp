@@ -247,7 +247,7 @@ void Avatar::OnCoverReleased()
   const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
                          m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
   if (m_Permissions.SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
-    LeaveCover();
+    LeaveCover(true);
 }
 
 // Shadow leap. With a gamepad, the avatar leaps when the control is released; with mouse and keyboard, when the player
@@ -320,7 +320,7 @@ void Avatar::EndMoves()
   if (m_bDragging)
     StopDragging();
   if (m_eMoveState == AvatarMoveState::InCover)
-    LeaveCover();
+    LeaveCover(true);
   if (m_eMoveState == AvatarMoveState::OnLedge)
     LeaveLedge();
 }

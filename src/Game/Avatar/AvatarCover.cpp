@@ -48,7 +48,7 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 
   const bool wasInCover = m_eMoveState == AvatarMoveState::InCover;
   if (wasInCover)
-    LeaveCover();
+    LeaveCover(true);
   m_eMoveState = wasInCover ? AvatarMoveState::ChangingCover : AvatarMoveState::EnteringCover;
   SetMoveType(MOVE_COVER);
   if (dash)
@@ -65,10 +65,11 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
   return true;
 }
 
-void Avatar::LeaveCover()
+void Avatar::LeaveCover(bool stopSteerer)
 {
   g_Callbacks.OnMovementStopped.DeregisterCallback(this);
-  StopSteerer();
+  if (stopSteerer)
+    StopSteerer();
   SetMoveType(WantsToSneak() ? MOVE_SNEAK : MOVE_NORMAL);
   m_eMoveState = AvatarMoveState::Normal;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
@@ -92,7 +93,7 @@ void Avatar::LeaveLoadedCover()
   if (IsCoverControlDown())
     GetCamera().SwitchModeWithTarget(this, GetCoverCameraMode(m_fCoverSideSign));
   else
-    LeaveCover();
+    LeaveCover(true);
 }
 
 bool Avatar::FindCoverSwitch(float direction)
@@ -167,7 +168,7 @@ void Avatar::OnMoveFinished()
   if (IsCoverControlDown())
     EnterCover();
   else
-    LeaveCover();
+    LeaveCover(true);
 }
 
 void Avatar::EnterCover()
@@ -184,7 +185,7 @@ constexpr int kNoCoverApproach = 3;
 void Avatar::UpdateCoverAndLedge()
 {
   if (IsMovingToCover() && !m_bDashing && !m_bTeleporting)
-    LeaveCover();
+    LeaveCover(true);
   const bool isApproaching =
       m_eMoveState == AvatarMoveState::WalkingToCover || m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
   if (!isApproaching && m_iCoverApproachKind != kNoCoverApproach)

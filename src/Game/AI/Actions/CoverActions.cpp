@@ -91,7 +91,7 @@ public:
 
   AIActionStatus doStartExecution() override
   {
-    m_Context.enemy->LeaveCover();
+    m_Context.enemy->LeaveCover(false);
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override

@@ -83,7 +83,7 @@ public:
     }
     if (GetKnowledge().location.coverSpot)
     {
-      m_Context.enemy->LeaveCover();
+      m_Context.enemy->LeaveCover(false);
       m_Phase = kMyPhase_LeavingCover;
     }
     else
@@ -389,7 +389,7 @@ public:
   {
     if (GetUsableNodeCount() < 2)
       return kAIActionStatus_Failed;
-    m_Context.enemy->LeaveCover();  // the guard may come from a fight that ended in cover
+    m_Context.enemy->LeaveCover(false);  // the guard may come from a fight that ended in cover
     GetKnowledge().location = {};
     GetKnowledge().patrolNode = 0;
     GetKnowledge().isPatrollingBackwards = false;

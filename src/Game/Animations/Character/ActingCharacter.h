@@ -32,7 +32,7 @@ public:
 
   // The guards' cover and the idle poses of stories (Stances.cpp)
   void EnterCover(const hkvVec3& position, const hkvVec3& direction, const hkvVec2& sideReference, CoverSize size);
-  virtual void LeaveCover();  // the avatar has covers of his own
+  virtual void LeaveCover(bool stopSteerer);  // the avatar has covers of his own
   // StartCoverLeanIn and StartCoverLeanOut return true if the character has this pose or is changing to it.
   bool StartCoverLeanIn();
   bool StartCoverLeanOut();

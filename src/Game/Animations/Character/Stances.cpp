@@ -23,10 +23,12 @@ void ActingCharacter::EnterCover(const hkvVec3& position, const hkvVec3& directi
 }
 
 // Also has an effect while the character is still entering the cover.
-void ActingCharacter::LeaveCover()
+void ActingCharacter::LeaveCover(bool stopSteerer)
 {
   if (!IsEnemy() || !IsAnyActive(BodyState::EnemyCover))
     return;
+  if (stopSteerer)
+    StopSteerer();
   GoToState(GetState(BodyState::Move));
   SetMoveType(MOVE_NORMAL);
 }

@@ -188,7 +188,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   }
   if (actions & UsableActionType::CoverSwitch)
   {
-    m_Avatar->LeaveCover();
+    m_Avatar->LeaveCover(true);
     return m_Avatar->StartCoverMove(target, true);
   }
   auto* ledge = VCast<VaelLedge>(chosen.object.Get());
@@ -199,7 +199,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
     m_Avatar->StartRailingJump(ledge, chosen.position);
     return true;
   }
-  m_Avatar->LeaveCover();
+  m_Avatar->LeaveCover(true);
   if (actions & UsableActionType::CoverTeleport)
     return m_Avatar->StartCoverMove(target, false);
   m_Avatar->StartTeleport(target.target);

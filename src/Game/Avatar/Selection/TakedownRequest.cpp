@@ -23,7 +23,7 @@ static void LeaveCoverOrLedge(Avatar& avatar)
   }
   else if ((state >= AvatarMoveState::InCover && state <= AvatarMoveState::ChangingCover) ||
            state == AvatarMoveState::HoldingCoverAgain)
-    avatar.LeaveCover();
+    avatar.LeaveCover(true);
 }
 
 // Returns true if the enemy is the last one in the avatar's zone.

@@ -110,7 +110,7 @@ TEST_F(CharacterStates, AGuardTakesCoverLeansOutShootsAndLeaves)
   RunSeconds(1.5f);
   EXPECT_TRUE(guard->IsCoverLeanInActive());
 
-  guard->LeaveCover();
+  guard->LeaveCover(false);
   RunSeconds(0.5f);
   EXPECT_TRUE(guard->IsStanding() && !guard->IsInEnemyCover());
   EXPECT_EQ(guard->GetCapsule().height, 80.0f);
