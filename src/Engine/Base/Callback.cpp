@@ -58,6 +58,7 @@ int IVisCallbackHandler_cl::GetCallbackSortingKey(VisCallback_cl*)
 
 VisCallback_cl::~VisCallback_cl()
 {
+  V_ASSERT(!m_InnermostWalk);
   for (const Entry& entry : m_Entries)
     std::erase(entry.handler->m_Callbacks, this);
 }

@@ -1,5 +1,6 @@
 #include "Engine/Render/RenderContext.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Device/VideoDevice.h"
@@ -327,6 +328,7 @@ void VisRenderContext_cl::CountFrame()
 
 void VisRenderContext_cl::CopyColorsTo(VTextureObject& texture) const
 {
+  V_ASSERT(GetCurrentContext() == this);
   glBindFramebuffer(GL_READ_FRAMEBUFFER, m_FrameBuffer);
   texture.GetDeviceTexture()->CopyFromFrameBuffer();
 }

@@ -114,6 +114,7 @@ public:
 
   static void BeginEntityRendering();
   static void EndEntityRendering();
+  static bool IsOpen();  // true between Begin and End, of entities as well as of meshes
 
   // Drawing arbitrary meshes: set streams and textures between Begin and End, then render. The pairs must not be
   // nested.

@@ -22,7 +22,7 @@ struct BoundTexture
 // The state between BeginMeshRendering and the next draw.
 struct
 {
-  bool isOpen = false;  // true between Begin and End, of meshes as well as of entities
+  bool isOpen = false;
   hkvMat4 transform;
   std::vector<VMeshDrawer::Source> sources;
   std::vector<BoundTexture> textures;
@@ -70,7 +70,13 @@ void VisRenderLoopHelper_cl::BeginEntityRendering()
 
 void VisRenderLoopHelper_cl::EndEntityRendering()
 {
+  V_ASSERT(g_Mesh.isOpen);
   g_Mesh.isOpen = false;
+}
+
+bool VisRenderLoopHelper_cl::IsOpen()
+{
+  return g_Mesh.isOpen;
 }
 
 void VisRenderLoopHelper_cl::BeginMeshRendering()
@@ -82,6 +88,7 @@ void VisRenderLoopHelper_cl::BeginMeshRendering()
 
 void VisRenderLoopHelper_cl::EndMeshRendering()
 {
+  V_ASSERT(g_Mesh.isOpen);
   ResetMeshStreams();
   g_Mesh.textures.clear();
   g_Mesh.isOpen = false;
@@ -94,6 +101,7 @@ void VisRenderLoopHelper_cl::ResetMeshStreams()
 
 void VisRenderLoopHelper_cl::AddMeshStreams(const VisMeshBuffer_cl* mesh, unsigned int streamMask)
 {
+  V_ASSERT(g_Mesh.isOpen);  // or the next user of the renderer would draw this mesh, too
   // Skips meshes without any of the streams, because a single source draws faster.
   if (g_Mesh.sources.empty() || mesh->GetStreamMask() & streamMask)
     g_Mesh.sources.push_back({mesh, streamMask});
@@ -106,6 +114,7 @@ void VisRenderLoopHelper_cl::SetMeshTransformation(const hkvMat4& objectToWorld)
 
 void VisRenderLoopHelper_cl::BindMeshTexture(int sampler, VTextureObject* texture)
 {
+  V_ASSERT(g_Mesh.isOpen);
   std::erase_if(g_Mesh.textures, [sampler](const BoundTexture& bound) { return bound.sampler == sampler; });
   g_Mesh.textures.push_back({sampler, texture});
 }

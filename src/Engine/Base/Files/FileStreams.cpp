@@ -1,3 +1,4 @@
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Files/FileMount.h"
 
 #include <algorithm>
@@ -218,6 +219,7 @@ size_t IVFileInStream::Read(void* buffer, const char* types, int count)
 
 VInStreamPtr OpenPartOfFile(std::shared_ptr<const SharedFile> file, int64_t begin, int64_t size, const char* name)
 {
+  V_ASSERT(begin >= 0 && size >= 0 && begin <= file->GetSize() - size);
   return std::make_unique<PartInStream>(std::move(file), begin, size, name);
 }
 

@@ -1,5 +1,6 @@
 #include "Engine/Media/Sound/SoundFile.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Media/Sound/SoundDevice.h"
 
 #include <algorithm>
@@ -175,6 +176,7 @@ std::unique_ptr<VSoundReader> VSoundFile::OpenReader() const
 
 std::shared_ptr<VSoundBuffer> VSoundFile::GetBuffer(bool asMono)
 {
+  V_ASSERT(!IsStreamed());
   const bool mixesDown = asMono && m_ChannelCount == 2;
   std::shared_ptr<VSoundBuffer>& buffer = m_Buffers[mixesDown];
   if (buffer)
@@ -182,7 +184,7 @@ std::shared_ptr<VSoundBuffer> VSoundFile::GetBuffer(bool asMono)
   if (!mixesDown)
     return buffer = std::make_shared<VSoundBuffer>(m_Samples, m_ChannelCount, m_SampleRate);
 
-  std::vector<float> mono(static_cast<size_t>(m_FrameCount));
+  std::vector<float> mono(m_Samples.size() / 2);
   for (size_t i = 0; i < mono.size(); ++i)
     mono[i] = std::midpoint(m_Samples[2 * i], m_Samples[2 * i + 1]);
   return buffer = std::make_shared<VSoundBuffer>(mono, 1, m_SampleRate);

@@ -58,6 +58,9 @@ public:
   void Run(const btDbvtBroadphase& broadphase)
   {
     thread_local btAlignedObjectArray<const btDbvtNode*> stack;
+    thread_local bool isStackInUse = false;
+    V_ASSERT(!isStackInUse);  // the function for a hit has cast another ray
+    isStackInUse = true;
     const btVector3 way = m_Ray.to - m_Ray.from, direction = way.normalized(), noExtent(0, 0, 0);
     btVector3 inverse(0, 0, 0);
     unsigned int signs[3];
@@ -69,6 +72,7 @@ public:
     for (const btDbvt& tree : broadphase.m_sets)
       tree.rayTestInternal(tree.m_root, m_Ray.from, m_Ray.to, inverse, signs, way.length(), noExtent, noExtent, stack,
                            *this);
+    isStackInUse = false;
   }
 
   VisPhysicsHit_t DescribeLastHit() const

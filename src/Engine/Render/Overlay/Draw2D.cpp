@@ -1,13 +1,18 @@
 #include "Engine/Render/Overlay/Draw2D.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Render/Overlay/FlatBatch.h"
 #include "Engine/Render/RendererNode.h"
 
 #include <algorithm>
 #include <cmath>
 
+static bool g_IsDrawing2D = false;  // true between Begin and End
+
 void VDraw2D::Begin()
 {
+  V_ASSERT(!g_IsDrawing2D);
+  g_IsDrawing2D = true;
   VFlatBatch& batch = VFlatBatch::Get();
   batch.SetDepth(VFlatBatch::Depth::Ignore);
   batch.SetClip(std::nullopt);
@@ -15,6 +20,8 @@ void VDraw2D::Begin()
 
 void VDraw2D::End()
 {
+  V_ASSERT(g_IsDrawing2D);
+  g_IsDrawing2D = false;
   VFlatBatch::Get().Flush();
 }
 

@@ -1,5 +1,6 @@
 #include "Engine/Render/Shaders/ShaderConstants.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Render/Shaders/ShaderPass.h"
 
 #include <algorithm>
@@ -67,6 +68,7 @@ void IVConstantBuffer::SetRegisters(int firstRegister, const float* values, int 
 
 void IVConstantBuffer::CopyValues(const IVConstantBuffer& source)
 {
+  V_ASSERT(m_Values.size() == source.m_Values.size());
   m_Values = source.m_Values;
   m_Version = source.m_Version;
 }

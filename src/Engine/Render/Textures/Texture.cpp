@@ -1,5 +1,6 @@
 #include "Engine/Render/Textures/Texture.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Error.h"
 #include "Engine/Render/Device/Graphics.h"
 #include "Engine/Render/Images/CompressionHelper.h"
@@ -257,6 +258,8 @@ void VDeviceTexture::CopyLevel(const VDeviceTexture& source, int sourceLevel, in
   const int width = Halve(m_Layout.width, level);
   const int height = Halve(m_Layout.height, level);
   const int slices = std::max(m_Layout.GetFaceCount(), Halve(m_Layout.depth, level));
+  V_ASSERT(Halve(source.m_Layout.width, sourceLevel) == width && Halve(source.m_Layout.height, sourceLevel) == height &&
+           source.m_Stored.format == m_Stored.format);
   if (VGraphics::HasCopyImage())
   {
     glCopyImageSubData(source.GetHandle(), source.GetTarget(), sourceLevel, 0, 0, 0, GetHandle(), GetTarget(), level, 0,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Memory.h"
 
 #include <atomic>
@@ -23,8 +24,11 @@ inline void* AIMemAllocate(size_t size)
   return GetVMemoryManager()->Alloc(size, 0, __FILE__, __LINE__);
 }
 
-inline void AIMemFree(void* block, size_t size)  // the size must be the one that was allocated
+// The size must be the one that was allocated. It is wrong when an object is deleted through a pointer to a base
+// without a virtual destructor.
+inline void AIMemFree(void* block, size_t size)
 {
+  V_ASSERT(!block || GetVMemoryManager()->GetSize(block) == size);
   g_AIMemByteCount.fetch_sub(static_cast<int32_t>(size), std::memory_order_relaxed);
   GetVMemoryManager()->Free(block, 0);
 }
