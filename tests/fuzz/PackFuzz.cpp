@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     if (!stream)
       continue;
     std::vector<uint8_t> content(static_cast<size_t>(stream->GetSize()));
-    stream->SetPosFromEnd(-static_cast<int64_t>(content.size() / 2));
+    stream->SetPos(stream->GetSize() / 2);
     stream->Read(content.data(), content.size());
   }
   return 0;

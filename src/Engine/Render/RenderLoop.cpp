@@ -1,5 +1,6 @@
 #include "Engine/Render/RenderLoop.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/MeshDrawer.h"
@@ -233,9 +234,8 @@ private:
 
   bool IsShown(int submesh) const
   {
-    constexpr int kBits = 32;
     const VDynamicMesh& mesh = *m_Entity->GetMesh();
-    return m_Entity->GetOpacity() > 0.0f && (submesh >= kBits || m_Entity->GetSubmeshVisibleBitmask() >> submesh & 1) &&
+    return m_Entity->GetOpacity() > 0.0f &&
            mesh.GetData().submeshes[static_cast<size_t>(submesh)].IsDrawnAt(
                GetSquaredDistance(m_Transform.TransformPoint(GetDetailCenter(mesh, submesh))));
   }
@@ -269,7 +269,8 @@ private:
 
 void RenderEntityWithShaders(VisBaseEntity_cl& entity, std::span<const VShaderAssignment> assignments)
 {
-  constexpr int kEntityElement = 271;  // number of the entities in the profiler
+  V_ASSERT(VisRenderLoopHelper_cl::IsOpen());  // or the shaders would get the view of an earlier context
+  constexpr int kEntityElement = 271;          // number of the entities in the profiler
   const VProfilingScope scope(kEntityElement);
   EntityDrawer drawer;
   for (const VShaderAssignment& assignment : assignments)

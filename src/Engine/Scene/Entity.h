@@ -58,8 +58,6 @@ public:
   // 0 hides the entity; with all bits it is drawn in every context.
   unsigned int GetVisibleBitmask() const { return m_VisibleBitmask; }
   void SetVisibleBitmask(unsigned int mask) { m_VisibleBitmask = mask; }
-  unsigned int GetSubmeshVisibleBitmask() const { return m_SubmeshBitmask; }
-  void SetSubmeshVisibleBitmask(unsigned int mask) { m_SubmeshBitmask = mask; }
   const hkvVec3& GetScaling() const { return m_Scaling; }
   void SetScaling(const hkvVec3& scaling);
   float GetOpacity() const { return m_Opacity; }
@@ -133,7 +131,6 @@ private:
   hkvAlignedBBox m_VisibilityBox;  // if empty, the bounding box is used
   mutable bool m_IsBoxStale = true;
   unsigned int m_VisibleBitmask = 0xffffffffu;
-  unsigned int m_SubmeshBitmask = 0xffffffffu;
   float m_Opacity = 1.0f;
   float m_FarClipDistance = 0.0f;
   int m_TraceAccuracy = kTrace_BoundingBox;

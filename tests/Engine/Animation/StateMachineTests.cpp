@@ -42,7 +42,7 @@ TEST_F(Transitions, PathsIgnoreCaseAndInvalidOnesFindNothing)
 TEST_F(Transitions, ARequestCrossFadesAndIsRefusedWhileOneRuns)
 {
   EXPECT_FALSE(Top().StartTransitionTo(Find("A")));
-  ASSERT_TRUE(Top().StartTransitionToNamed("b"));
+  ASSERT_TRUE(Top().StartTransitionTo(Find("b")));
   Run(0.1f);
   EXPECT_EQ(Describe(Top()), "A>B");
   EXPECT_NEAR(GetMark(), 15.0f, 0.01f);
@@ -105,7 +105,7 @@ TEST_F(Transitions, FallbacksCancelWithoutAJumpAndSwitchDirectlyOnlyWithoutATran
   EXPECT_NEAR(GetMark(), 15.0f, 0.01f);
 
   Top().Force(Find("Abrupt"));
-  EXPECT_FALSE(Machine("Abrupt").StartTransitionToNamed("Y"));
+  EXPECT_FALSE(Machine("Abrupt").StartTransitionTo(Find("Abrupt|Y")));
   EXPECT_TRUE(Machine("Abrupt").ChangeToNamed("Y"));
   EXPECT_EQ(GetMark(), 20.0f);
   EXPECT_FALSE(Machine("Abrupt").ChangeToNamed("P"));
@@ -114,7 +114,7 @@ TEST_F(Transitions, FallbacksCancelWithoutAJumpAndSwitchDirectlyOnlyWithoutATran
 
 TEST_F(Transitions, AMachineKeepsItsChoiceUntilItIsEnteredAndReturnsToItsStartWhenLeft)
 {
-  ASSERT_TRUE(Machine("Inner").StartTransitionToNamed("Y"));
+  ASSERT_TRUE(Machine("Inner").StartTransitionTo(Find("Inner|Y")));
   Run(1.0f);
   Top().ChangeToNamed("Inner");
   Run(0.3f);

@@ -39,9 +39,6 @@ TEST_F(RenderLoopTest, EntitiesFollowTheirSwitches)
   EXPECT_FALSE(isSeen());
   entity->SetVisibleBitmask(3);
   EXPECT_TRUE(isSeen());
-  entity->SetSubmeshVisibleBitmask(~1u);
-  EXPECT_FALSE(isSeen());
-  entity->SetSubmeshVisibleBitmask(1);
   entity->SetOpacity(0);
   EXPECT_FALSE(isSeen());
   entity->SetOpacity(1);

@@ -104,7 +104,7 @@ TEST_F(ConsoleRecordTest, SetsVariablesAndRefusesWhatDoesNotFit)
     const std::string name(step.commandLine, strchr(step.commandLine, ' '));
     EXPECT_EQ(GetConsoleVariableValue(name), step.value) << step.commandLine;
   }
-  EXPECT_EQ(color.GetArgb(), 0x04010203u);
+  EXPECT_EQ(color, VColorRef(1, 2, 3, 4));
 }
 
 TEST_F(ConsoleRecordTest, PrintsAVariableByItsNameAlone)

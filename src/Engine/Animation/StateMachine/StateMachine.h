@@ -85,7 +85,6 @@ public:
   // These requests need a transition. They return false while a transition runs, when the target is the current state,
   // and when no transition qualifies.
   bool StartTransitionTo(Node* state);
-  bool StartTransitionToNamed(std::string_view stateName) { return StartTransitionTo(FindChildByName(stateName)); }
   bool StartNamedTransition(std::string_view transitionName);  // starts a transition out of the current state
 
   // These requests always succeed: they cancel a running transition, whose target becomes the current state, and switch

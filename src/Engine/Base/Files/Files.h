@@ -24,7 +24,6 @@ public:
   // the number of bytes read.
   size_t Read(void* buffer, const char* types, int count);
   bool Skip(int64_t offset) { return SetPos(GetPos() + offset); }
-  bool SetPosFromEnd(int64_t offset) { return SetPos(GetSize() + offset); }
   bool IsAtEnd() const { return GetPos() >= GetSize(); }
 };
 

@@ -21,8 +21,6 @@ struct VColorRef
         a(static_cast<uint8_t>(alpha))
   {}
 
-  constexpr uint32_t GetArgb() const { return uint32_t(a) << 24 | uint32_t(r) << 16 | uint32_t(g) << 8 | b; }
-
   bool operator==(const VColorRef&) const = default;
 
   void Serialize(VArchive& archive);  // four bytes, as in memory

@@ -6,11 +6,11 @@
 
 namespace
 {
-// Gauss-Jordan elimination of N columns of N floats. It calculates in double precision, because the matrices of views
-// far from the origin mix large and small numbers.
-template <int N>
+// Gauss-Jordan elimination of four columns of four floats. It calculates in double precision, because the matrices of
+// views far from the origin mix large and small numbers.
 bool InvertColumns(float* columns)
 {
+  constexpr int N = 4;
   double left[N][N];
   double right[N][N] = {};
   for (int i = 0; i < N; ++i)
@@ -187,12 +187,6 @@ hkvMat3 hkvMat3::GetTransposed() const
           {columns[0].z, columns[1].z, columns[2].z}};
 }
 
-bool hkvMat3::Invert()
-{
-  static_assert(sizeof(hkvMat3) == 9 * sizeof(float));
-  return InvertColumns<3>(&columns[0].x);
-}
-
 void hkvMat3::setLookInDirectionMatrix(const hkvVec3& direction, const hkvVec3& up)
 {
   const hkvVec3 forward = direction.IsZero() ? hkvVec3(1, 0, 0) : direction.GetNormalized();
@@ -264,7 +258,7 @@ hkvMat4 hkvMat4::GetTransposed() const
 
 bool hkvMat4::invert()
 {
-  return InvertColumns<4>(m);
+  return InvertColumns(m);
 }
 
 void hkvMat4::setPerspectiveProjectionMatrix(float left, float right, float bottom, float top, float nearPlane,

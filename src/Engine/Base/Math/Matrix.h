@@ -47,7 +47,6 @@ struct hkvMat3
   hkvMat3 operator*(const hkvMat3& other) const;
   hkvVec3 operator*(const hkvVec3& vector) const;
   hkvMat3 GetTransposed() const;
-  bool Invert();  // returns false and changes nothing if the matrix is singular
 
   // Column 0 = the direction, column 2 as near to up as that allows. A direction along up takes (0, 1, 0) as side; a
   // zero direction looks along x.

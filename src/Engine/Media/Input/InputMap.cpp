@@ -35,7 +35,7 @@ void VInputMap::ClearMappings()
 void VInputMap::Update()
 {
   const IVConsoleManager* console = Vision::GetConsoleManager();
-  const bool isKeyboardBlocked = m_KeyboardBlocked || (console && console->IsOpen());
+  const bool isKeyboardBlocked = console && console->IsOpen();
   for (Trigger& trigger : m_Triggers)
   {
     for (Mapping& mapping : trigger.mappings)

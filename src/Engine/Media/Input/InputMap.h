@@ -36,7 +36,6 @@ public:
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
   void ConsumeTrigger(int trigger);    // the trigger's presses and releases read 0 for the rest of the frame
   void ConsumeAll(bool held = false);  // if held is true, held controls read 0, too; both until the next update
-  void SetKeyboardBlocked(bool blocked) { m_KeyboardBlocked = blocked; }  // takes effect with the next update
 
   // A press only counts on the screen on which the player has made it. Held controls that belong to another screen read
   // 0 until the player has released them. Mouse movement always counts.
@@ -76,5 +75,4 @@ private:
   std::vector<Trigger> m_Triggers;
   bool m_ReadOnce = false;
   bool m_AllConsumed = false;
-  bool m_KeyboardBlocked = false;
 };

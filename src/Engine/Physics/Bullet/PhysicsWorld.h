@@ -33,7 +33,6 @@ public:
   // Call this with the lock held, after a change of what the actor collides with.
   void RefreshPairs(BulletActor& actor);
   void DropPairs(BulletActor& actor);
-  const std::vector<BulletActor*>& GetMovableActors() const { return m_MovableActors; }
   CookedMeshCache& GetCookedMeshes() { return m_CookedMeshes; }
   btDiscreteDynamicsWorld& GetBulletWorld() { return m_World; }
   const btDbvtBroadphase& GetBroadphase() const { return m_Broadphase; }

@@ -54,7 +54,6 @@ public:
   bool SetSingleParameterF(std::string_view name, const float* values, int registerCount = 1);
   // Registers outside the table are ignored.
   void SetRegisters(int firstRegister, const float* values, int registerCount);
-  void SetRegister(int index, const hkvVec4& value) { SetRegisters(index, &value.x, 1); }
   void CopyValues(const IVConstantBuffer& source);  // the source must use the same table
   bool HasSameValues(const IVConstantBuffer& other) const { return m_Values == other.m_Values; }
   const float* GetRegister(int index) const { return &m_Values[static_cast<size_t>(index) * 4]; }

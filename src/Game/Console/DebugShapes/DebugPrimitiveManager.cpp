@@ -310,16 +310,11 @@ void DebugPrimitiveManager::AddLine2D(float x1, float y1, float x2, float y2, VC
   AddFlatShape({"", {x1, y1}, {x2, y2}, color});
 }
 
-std::unique_lock<VCriticalSection> DebugPrimitiveManager::TakeLock()
-{
-  return m_IsUnlocked ? std::unique_lock<VCriticalSection>() : std::unique_lock(m_Lock);
-}
-
 void DebugPrimitiveManager::AddFlatShape(FlatShape shape)
 {
   if (!IsDebugOutputEnabled())
     return;
-  const auto lock = TakeLock();
+  const VLock lock(m_Lock);
   m_FlatShapes.push_back(std::move(shape));
 }
 
@@ -328,13 +323,13 @@ void DebugPrimitiveManager::Insert(std::unique_ptr<DebugPrimitive> primitive, bo
   if (!IsShown(duration))
     return;
   primitive->m_Duration = duration;
-  const auto lock = TakeLock();
+  const VLock lock(m_Lock);
   (depthTest ? m_DepthTested : m_Overlaid).push_back(std::move(primitive));
 }
 
 void DebugPrimitiveManager::Draw()
 {
-  const auto lock = TakeLock();
+  const VLock lock(m_Lock);
   if (IsDebugOutputEnabled())
   {
     const double now = Vision::GetTimer()->GetTime();

@@ -95,7 +95,6 @@ public:
   // Guards the lists. Callers that add many shapes can hold it meanwhile.
   VCriticalSection& GetLock() { return m_Lock; }
   void Insert(std::unique_ptr<DebugPrimitive> primitive, bool depthTest, float duration);
-  void SetUnlocked(bool unlocked) { m_IsUnlocked = unlocked; }  // disables locking
 
   void Draw();  // draws the shapes and removes the expired ones; call this once a frame
 
@@ -109,7 +108,6 @@ private:
   };
   using PrimitiveList = std::vector<std::unique_ptr<DebugPrimitive>>;
 
-  std::unique_lock<VCriticalSection> TakeLock();
   void AddFlatShape(FlatShape shape);
   static void DrawList(PrimitiveList& list, bool depthTest, double now);
   void DrawFlatShapes();
@@ -118,7 +116,6 @@ private:
   PrimitiveList m_DepthTested;
   PrimitiveList m_Overlaid;
   std::vector<FlatShape> m_FlatShapes;
-  bool m_IsUnlocked = false;
 };
 
 // Returns the game object's manager, or another one while there is no game object.

@@ -135,9 +135,9 @@ TEST(FilesTest, StreamsNeverLeaveTheirFile)
       EXPECT_EQ(std::string_view(bytes, expected), std::string_view(content).substr(position, expected));
     }
     EXPECT_FALSE(stream->SetPos(10001));
-    EXPECT_FALSE(stream->SetPosFromEnd(-10001));
+    EXPECT_FALSE(stream->SetPos(-1));
     EXPECT_EQ(stream->GetPos(), 3100);
-    EXPECT_TRUE(stream->SetPosFromEnd(-6));
+    EXPECT_TRUE(stream->SetPos(9994));
     char record[2 * 5] = {};
     EXPECT_EQ(stream->Read(record, "ic", 2), 6u);
     EXPECT_TRUE(stream->IsAtEnd());

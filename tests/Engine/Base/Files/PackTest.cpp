@@ -52,7 +52,7 @@ TEST_F(PackTest, APackIsAskedLikeAFolder)
   EXPECT_EQ(m_Files.GetAbsolutePath("texts/stored.txt"), "");
 
   const VInStreamPtr stream = m_Files.Open("texts/story.txt");
-  EXPECT_TRUE(stream->SetPosFromEnd(-10));
+  EXPECT_TRUE(stream->SetPos(stream->GetSize() - 10));
   char bytes[20];
   EXPECT_EQ(stream->Read(bytes, sizeof(bytes)), 10u);
   EXPECT_TRUE(m_Warnings.GetTexts().empty());

@@ -8,7 +8,6 @@
 TEST(VColorRef, LiesInMemoryAsBlueGreenRedAlpha)
 {
   const VColorRef color(0x11, 0x22, 0x133, 0x44);  // only the low byte of 0x133 counts
-  EXPECT_EQ(color.GetArgb(), 0x44112233u);
   EXPECT_EQ(memcmp(&color, "\x33\x22\x11\x44", 4), 0);
 }
 

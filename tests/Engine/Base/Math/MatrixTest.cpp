@@ -109,16 +109,13 @@ TEST(hkvMat4, InverseUndoesAViewFarFromTheOrigin)
 TEST(hkvMat4, SingularMatricesStayAsTheyAre)
 {
   const hkvMat3 flat({1, 2, 3}, {2, 4, 6}, {7, 8, 9});
-  hkvMat3 matrix = flat;
-  EXPECT_FALSE(matrix.Invert());
-  EXPECT_EQ(matrix, flat);
   const hkvMat4 flatTransform(flat, {1, 1, 1});
   hkvMat4 transform = flatTransform;
   EXPECT_FALSE(transform.invert());
   EXPECT_EQ(transform, flatTransform);
-  hkvMat3 small({1e-3f, 0, 0}, {0, 0, 1e-3f}, {0, 1e-3f, 0});
-  ASSERT_TRUE(small.Invert());
-  ExpectNear(small * hkvVec3(1, 2, 3), {1000, 3000, 2000}, "small but whole", 0.01f);
+  hkvMat4 small(hkvMat3({1e-3f, 0, 0}, {0, 0, 1e-3f}, {0, 1e-3f, 0}), {});
+  ASSERT_TRUE(small.invert());
+  ExpectNear(small.TransformPoint({1, 2, 3}), {1000, 3000, 2000}, "small but whole", 0.01f);
 }
 
 TEST(hkvMat4, ProjectsTheBordersOfTheView)

@@ -1,5 +1,5 @@
-#include "Engine/Base/ConsoleManager.h"
 #include "Engine/Media/Input/InputMap.h"
+#include "tests/Support/FakeConsole.h"
 
 #include <gtest/gtest.h>
 
@@ -166,12 +166,13 @@ TEST_F(InputMapTest, HeldControlIsNoPressOfANewMapping)
 TEST_F(InputMapTest, KeyLetGoBehindTheConsoleIsReleasedAfterwards)
 {
   Step(m_Key, 1.0f);
-  m_Map.SetKeyboardBlocked(true);
+  FakeConsole console;
+  console.m_IsOpen = true;
   Step();
   ExpectStates(0, 0, 0, 0);
   Step(m_Key, 0.0f);
   ExpectStates(0, 0, 0, 0);
-  m_Map.SetKeyboardBlocked(false);
+  console.m_IsOpen = false;
   Step();
   ExpectStates(0, 0, 1, 0);
 }

@@ -1,6 +1,6 @@
 #include "Engine/Base/App.h"
-#include "Engine/Base/ConsoleManager.h"
 #include "Engine/Media/Input/Input.h"
+#include "tests/Support/FakeConsole.h"
 #include "tests/Support/VirtualPad.h"
 
 #include <memory>
@@ -81,33 +81,6 @@ public:
     m_Codes.push_back(static_cast<VKeyDownData*>(data)->m_Code);
   }
   std::vector<int> m_Codes;
-};
-
-class FakeConsole : public IVConsoleManager
-{
-public:
-  FakeConsole() { Vision::SetConsoleManager(this); }
-  ~FakeConsole() override { Vision::SetConsoleManager(nullptr); }
-
-  void Print(const VString&) override {}
-  void Execute(const char*) override {}
-  void Update() override {}
-  void Draw() override {}
-  bool IsOpen() const override { return m_IsOpen; }
-  bool OnKeyDown(int keyCode, bool /*isRepeat*/) override
-  {
-    m_Keys.push_back(keyCode);
-    return m_IsOpen;
-  }
-  bool OnCharacters(std::string_view text) override
-  {
-    m_Text += text;
-    return m_IsOpen;
-  }
-
-  bool m_IsOpen = false;
-  std::vector<int> m_Keys;
-  VString m_Text;
 };
 
 TEST(ControlTable, NamesAndCodesBelongTogether)

@@ -104,7 +104,8 @@ TEST_F(ShaderTest, SetsConstantsByNameAndRegister)
   EXPECT_EQ(constants.GetTable().FindByName("Nothing"), -1);
   EXPECT_EQ(Draw(technique), kGreen);
 
-  constants.SetRegister(2, {0, 0, 1, 0});
+  constexpr float kPureBlue[] = {0, 0, 1, 0};
+  constants.SetRegisters(2, kPureBlue, 1);
   EXPECT_EQ(Draw(technique), kBlue);
   constexpr float kPureRed[] = {1, 0, -1, 0, 5, 5, 5, 5};
   EXPECT_TRUE(constants.SetSingleParameterF("Tint", kPureRed, 2));
@@ -337,7 +338,8 @@ TEST_F(ShaderTest, HandsOnTheValuesOfObjects)
   EXPECT_EQ(Draw(technique), VColorRef(255, 255, 0));
   VShaderGlobals::SetFadeAlpha(0.0f);
   VShaderGlobals::SetLightGridColors({hkvVec3(), {}, {}, {}, {}, {0, 0, 1}});
-  technique->GetPass(0)->GetConstantBuffer(VShaderStage::Pixel).SetRegister(0, {0, 0, 0, 0});
+  constexpr float kNothing[] = {0, 0, 0, 0};
+  technique->GetPass(0)->GetConstantBuffer(VShaderStage::Pixel).SetRegisters(0, kNothing, 1);
   EXPECT_EQ(Draw(technique), kBlue);
 
   hkvMat4 half;

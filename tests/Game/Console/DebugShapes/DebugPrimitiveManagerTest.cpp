@@ -96,9 +96,6 @@ TEST_F(DebugPrimitiveManagerTest, ShapesMayComeFromAnyThread)
   DrawFrame();
   for (int count : counts)
     EXPECT_EQ(count, kShapes);
-
-  m_Manager.SetUnlocked(true);
-  EXPECT_EQ(CountPictures(0.0f), 1);
 }
 
 namespace

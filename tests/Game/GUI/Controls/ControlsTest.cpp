@@ -204,7 +204,7 @@ TEST_F(ControlsTest, ATickBarLightsTicksAndReportsDrags)
 
 TEST(ColorFromFloats, TruncatesAndSaturates)
 {
-  EXPECT_EQ(ColorFromFloats(1.5f, 0.5f, 0.0f, 1.0f).GetArgb(), 0xffff7f00u);
+  EXPECT_EQ(ColorFromFloats(1.5f, 0.5f, 0.0f, 1.0f), VColorRef(255, 127, 0));
 }
 
 // Message box
