@@ -1,6 +1,6 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Scene/Entity.h"
-#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -59,6 +59,16 @@ static bool HasPrompt(const hkvVec3& goal)
   return box.Contains(goal);
 }
 
+// Returns true if the goal is an enemy who has vanished from there, and will appear elsewhere.
+static bool HasVanished(const hkvVec3& goal)
+{
+  constexpr float kReach = 50.0f;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.m_IsBeaming && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
+      return true;
+  return false;
+}
+
 void GUIIngame::UpdateMissionMarkers()
 {
   constexpr float kMetresPerUnit = 0.01f;
@@ -74,7 +84,7 @@ void GUIIngame::UpdateMissionMarkers()
     marker.context->SetRender(isShown);
     marker.context->SetWorldAnchor(marker.position);
     VDialog& dialog = *marker.context->GetFirstOpenDialog();
-    if (HasPrompt(marker.position))
+    if (HasPrompt(marker.position) || HasVanished(marker.position))
       dialog.FadeOut();
     else if (!dialog.IsVisible() || dialog.IsFadingOut())
       dialog.FadeIn();
