@@ -100,6 +100,20 @@ TEST_F(TutorialNodesTest, AMessageStaysAsLongAsItTakesToReadIt)
   EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
 }
 
+TEST_F(TutorialNodesTest, AMessageWaitsUntilItCanBeRead)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  GetGUIIngame()->SetVisible(false);
+  m_Cutscene = StartCutscene("<TutorialMessageNode nodeId='1' Length='2' LocaTextName='infotext_walk'/>");
+  RunSeconds(3.0f);
+  EXPECT_FALSE(GetGUIIngame()->GetTutorialDialog()->IsVisible());
+  GetGUIIngame()->SetVisible(true);
+  RunSeconds(1.0f);
+  EXPECT_TRUE(GetGUIIngame()->GetTutorialDialog()->IsVisible());
+  RunSeconds(2.0f);
+  EXPECT_FALSE(m_Cutscene->IsRunning());
+}
+
 // The answers are arranged clockwise on a ring, starting at the top.
 TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
 {

@@ -557,13 +557,11 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
   for (const AIContext* ai : m_AIs)
     ai->sensor->ReportToAwarenessRadar(radar);
   if (HasHostileAI())
-    radar.ReportHostility();
+    radar.ReportHostility(m_HostileTimer, ai_zoneHostileTimerDuration);
   if (std::ranges::any_of(m_AIs, HuntsThreat))  // also through a door, from the room that the player has left
     XPSystem::MarkWasHostile();
-  if (!IsCurrentZone())
-    return;
-  radar.SetAwarenessState(GetAlarmOfGuards());
-  radar.SetHostileTime(m_HostileTimer, ai_zoneHostileTimerDuration);
+  if (IsCurrentZone())
+    radar.SetAwarenessState(GetAlarmOfGuards());
 }
 
 // Saved games

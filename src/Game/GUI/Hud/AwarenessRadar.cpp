@@ -105,7 +105,8 @@ void AwarenessRadar::Reset()
   m_State = m_ToldState = Normal;
   m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
-  m_HostileTime = m_FullHostileTime = 0.0f;
+  m_IsHuntOn = false;
+  m_HostileTimeShare = 0.0f;
   m_Arrows.clear();
   m_Ring = nullptr;
   m_PenalisedObservers.clear();
@@ -160,10 +161,17 @@ void AwarenessRadar::EndFrame()
   std::erase_if(m_Arrows, [](const Arrow& arrow) { return !arrow.observer; });
   if (!m_IsEnabled || m_FrameMaximum <= 0.0f)
     m_Ring = nullptr;
+  m_WasRingVisible = m_Ring && m_IsRingWanted;
   m_SecondsWithoutRing = m_Ring ? 0.0f : m_SecondsWithoutRing + Vision::GetTimer()->GetTimeDifference();
-  if (std::exchange(m_HasNewState, false) && m_ToldState != Normal)
-    TellThatAllIsWell();
+  if (std::exchange(m_HasNewState, false))
+  {
+    if (m_ToldState != Normal)
+      TellThatAllIsWell();
+    m_IsHuntOn = m_IsSomebodyHostile;
+    m_HostileTimeShare = m_FrameHostileTimeShare;
+  }
   m_IsSomebodyHostile = false;
+  m_FrameHostileTimeShare = 0.0f;
 }
 
 // Awareness
@@ -278,7 +286,7 @@ void AwarenessRadar::ShowRing(float awareness)
 
 void AwarenessRadar::SetAwarenessState(int state)
 {
-  SetMusicIntensity(state);
+  SetMusicIntensity(m_IsHuntOn ? Hostile : state);
   if (state == Hostile)
     XPSystem::MarkWasHostile();
   m_State = state;
@@ -309,16 +317,17 @@ void AwarenessRadar::TellThatAllIsWell()
     PlaySoundEvent("vael/sfx/aistinger_normalagain");
 }
 
-void AwarenessRadar::SetHostileTime(float remaining, float full)
+void AwarenessRadar::ReportHostility(float remainingTime, float fullTime)
 {
-  m_HostileTime = remaining;
-  m_FullHostileTime = full;
+  m_IsSomebodyHostile = true;
+  m_FrameHostileTimeShare = std::max(m_FrameHostileTimeShare, remainingTime / (fullTime + 0.01f));
 }
 
-// While the guards are hostile, shows a bar with the remaining time of the alarm.
+// While guards are hostile, shows a bar with the remaining time of the alarm. It stays when the player leaves their
+// room, because they come after him.
 void AwarenessRadar::UpdateZoneState()
 {
-  if (m_State != Hostile)
+  if (m_State != Hostile && !m_IsHuntOn)
   {
     if (m_ZoneStateDialog && m_ZoneStateDialog->IsVisible() && !m_ZoneStateDialog->IsFadingOut())
       m_ZoneStateDialog->FadeOut();
@@ -331,11 +340,10 @@ void AwarenessRadar::UpdateZoneState()
   if (!m_ZoneStateDialog->IsVisible() || m_ZoneStateDialog->IsFadingOut())
     m_ZoneStateDialog->FadeIn();
   constexpr hkvVec2 kBarSize{199.0f, 64.0f};
-  const float share = m_HostileTime / (m_FullHostileTime + 0.01f);
   VDlgControlBase& bar = m_ZoneStateDialog->Items().Require("bar");
-  bar.SetSize({kBarSize.x * share, kBarSize.y});
+  bar.SetSize({kBarSize.x * m_HostileTimeShare, kBarSize.y});
   if (VImageStates* images = bar.GetImageStates())
-    SetImageStatesTextureRect(*images, {{0.01f, 0.01f}, {share, 0.99f}});
+    SetImageStatesTextureRect(*images, {{0.01f, 0.01f}, {m_HostileTimeShare, 0.99f}});
 }
 
 // Drawing

@@ -32,10 +32,12 @@ public:
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
   void PointAt(VisObject3D_cl& enemy);  // shows an arrow to somebody who hasn't noticed the avatar
   void SetAwarenessState(int state);
-  void ReportHostility() { m_IsSomebodyHostile = true; }  // called for hostile guards in any zone
-  void SetHostileTime(float remaining, float full);       // seconds until the guards calm down
+  // Called for zones with hostile guards, also for those that the player has left, with the seconds until they calm
+  // down.
+  void ReportHostility(float remainingTime, float fullTime);
   int GetAwarenessState() const { return m_State; }
   float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
+  bool WasRingVisible() const { return m_WasRingVisible; }  // in the previous frame
   // Observer with the highest awareness in this frame.
   VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
@@ -65,6 +67,7 @@ private:
   int m_ToldState = Normal;          // last state that the player was told
   bool m_HasNewState = false;        // the state was reported in this frame
   bool m_IsSomebodyHostile = false;  // a hostile guard was reported in this frame
+  bool m_IsHuntOn = false;           // the same for the last frame in which the guards thought
   float m_SecondsOfSafety = 0.0f;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
@@ -72,11 +75,12 @@ private:
   std::vector<Arrow> m_Arrows;
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
+  bool m_WasRingVisible = false;
   float m_SecondsWithoutRing = 0.0f;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
   VSmartPtr<VGUIMainContext> m_CrosshairObject;  // shown at a point in the scene; only in stereo modes
-  float m_HostileTime = 0.0f;
-  float m_FullHostileTime = 0.0f;
+  float m_FrameHostileTimeShare = 0.0f;
+  float m_HostileTimeShare = 0.0f;  // remaining time of the alarm, from 1 to 0
   VWindowWeakPtr<VDialog> m_ZoneStateDialog;
   std::set<int64_t> m_PenalisedObservers;  // unique IDs of guards and cameras that have caused a penalty
 };

@@ -130,7 +130,8 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   VDialog* dialog = OpenOnFirstNeed(m_TutorialDialog, "GUI\\Dialogs\\TutorialMessage.xml");
   if (!dialog)
     return m_TutorialMessageId;
-  dialog->FadeIn();
+  if (m_IsVisible)  // SetVisible shows the others
+    dialog->FadeIn();
   dialog->Items().Require("TEXT").SetText(text);
   dialog->Items().Require("HINT").SetVisible(false);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(dialog))

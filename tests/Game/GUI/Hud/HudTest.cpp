@@ -5,6 +5,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/ProgressBars.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/BloodDrop.h"
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -114,6 +115,24 @@ TEST_F(HudTest, EveryLessonFitsIntoItsBox)
     ++count;
   }
   EXPECT_GT(count, 10);
+}
+
+// The guards of the room that the player has left come after him.
+TEST_F(HudTest, TheAlarmStaysOnTheScreenWhileGuardsAnywhereAreHostile)
+{
+  const auto isAlarmShown = [this](bool isNextRoomHostile) {
+    Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
+    GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Normal);
+    if (isNextRoomHostile)
+      GetAwarenessRadar()->ReportHostility(45.0f, 90.0f);
+    Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
+    GetAwarenessRadar()->Render();
+    const VDialog* dialog = FindDialog("AiZoneState");
+    return dialog && dialog->IsVisible() && !dialog->IsFadingOut();
+  };
+  EXPECT_FALSE(isAlarmShown(false));
+  EXPECT_TRUE(isAlarmShown(true));
+  EXPECT_FALSE(isAlarmShown(false));
 }
 
 TEST_F(HudTest, AChoicePreselectsTheDifficulty)

@@ -1,3 +1,5 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -42,7 +44,7 @@ public:
   void ExecEachFrame() override
   {
     const AwarenessRadar* radar = GetAwarenessRadar();
-    const bool isShown = radar && radar->GetLastMaximum() > 0.0f;
+    const bool isShown = radar && radar->WasRingVisible();
     if (!radar || isShown == m_IsShown)
       return;
     m_IsShown = isShown;
@@ -358,6 +360,8 @@ public:
     const GUIIngame* hud = GetGUIIngame();
     if (!hud || hud->m_TutorialMessageId != m_MessageId)
       SetRemainingTime(0.0f);
+    else if (!hud->IsVisible())  // nobody can read it now
+      SetRemainingTime(GetRemainingTime() + Vision::GetTimer()->GetTimeDifference());
   }
   void OnEnd() override
   {
