@@ -4,12 +4,15 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/NodeClass.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 
@@ -64,7 +67,7 @@ private:
 };
 V_DEFINE_NODE(SkillLevelNode, Node);
 
-// Makes the avatar learn a skill if he has enough skill points.
+// Makes the avatar learn a skill if he has enough skill points, and tells the player.
 class SkillManagerNode : public Node
 {
   V_DECLARE_CLASS
@@ -80,8 +83,13 @@ public:
   }
   void OnStart() override
   {
-    if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
-      avatar->GetSkillManager().LearnSkill(m_SkillName);
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    GUIIngame* hud = GetGUIIngame();
+    if (!avatar || !avatar->GetSkillManager().LearnSkill(m_SkillName) || !hud)
+      return;
+    const TextTable& texts = GetGameGlobals()->GetTexts();
+    const VString name = texts.GetText(("ui_skills_" + m_SkillName).View());
+    hud->ShowEventText(texts.GetTextWithArgument("ui_notice_gift", name.View()));
   }
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
   {
