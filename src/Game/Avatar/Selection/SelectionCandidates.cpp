@@ -17,6 +17,7 @@
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -258,10 +259,19 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   return actions;
 }
 
+// True while somebody hostile sees the avatar. Nobody wants to hide a body then, and its prompt would stand beside
+// those of the fight.
+static bool IsInFight()
+{
+  const AwarenessRadar* radar = GetAwarenessRadar();
+  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
+}
+
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
-  return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead && !enemy.StaysOnFeet() &&
-         !m_Avatar->IsBurningInUvLight() && distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
+  return !IsInFight() && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
+         !enemy.StaysOnFeet() && !m_Avatar->IsBurningInUvLight() &&
+         distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 
