@@ -26,7 +26,8 @@ void CameraManager::FadeTarget()
 {
   constexpr float kHeight = 180.0f;
   constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
-  constexpr float kSideFactor = 1.5f;  // a target at the edge of the picture may be nearer than one in the middle
+  constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
+  constexpr float kSideFactor = 1.5f;    // a target at the edge of the picture may be nearer than one in the middle
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
@@ -38,6 +39,8 @@ void CameraManager::FadeTarget()
     const float ahead = way.Dot(camera->GetDirection());
     const float aside = (way - camera->GetDirection() * ahead).GetLength();
     opacity = GetShare(std::hypot(ahead, aside * kSideFactor), kGoneDistance, kWholeDistance);
+    const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
+    opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
   }
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
     m_FadedTarget->SetOpacity(1.0f);

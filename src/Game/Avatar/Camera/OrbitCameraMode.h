@@ -85,7 +85,7 @@ private:
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
   void MoveBeforeWalls(bool isSmoothed);
   void SlideAside(float radius);
-  void ChooseSlide(float behind, float aside);
+  void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();
   float FindRise(const hkvVec3& center, float radius) const;
   float FindLift() const;
@@ -100,8 +100,10 @@ private:
     float side;
     float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
-  static constexpr float kFullGlance = 32.0f;  // degrees
-  static constexpr float kLittleRoom = 75.0f;  // if the camera is closer, it can't show the target well
+  static constexpr float kFullGlance = 32.0f;    // degrees
+  static constexpr float kClose = 55.0f;         // distance behind the target at which his back is near a wall
+  static constexpr float kTouchingSide = 60.0f;  // distance aside that shows a target whose back touches a wall
+  static constexpr float kLittleRoom = 75.0f;    // if the camera is closer, it can't show the target well
   // All places show the target at the edge of the picture. A shorter distance leaves room in more directions.
   static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};
   static constexpr ShoulderPlace kHalfSeen{66.0f, 66.0f, 85.0f};

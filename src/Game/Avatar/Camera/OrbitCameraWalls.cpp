@@ -172,23 +172,35 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
 // the camera also turns a little towards him.
 void OrbitCameraMode::SlideAside(float radius)
 {
+  constexpr float kContact = 0.45f;    // the camera may touch a wall already
+  constexpr float kOtherSide = 30.0f;  // the camera passes behind the target only to get so far to the other side,
+  constexpr float kGain = 10.0f;       // or so much further than on this side
   const float yaw = m_Current.yaw / kDegreesPerRadian;
   const hkvVec3 ahead(std::cos(yaw), std::sin(yaw), 0.0f), left(-ahead.y, ahead.x, 0.0f);
   const hkvVec3 way = m_CameraPosition - GetOrbitCenter(m_Offset);
-  ChooseSlide(-way.Dot(ahead), way.Dot(left));
+  const float behind = -way.Dot(ahead), aside = way.Dot(left);
+  const auto limitByWalls = [&](float distance) {
+    return distance * CameraSweepFraction(m_CameraPosition, left * distance, radius - kContact);
+  };
+  float side = std::copysign(1.0f, std::abs(aside) > kOtherSide ? aside : aside + m_Slide);
+  if (behind < kClose)
+  {
+    const auto getReach = [&](float to) { return to * (aside + limitByWalls(to * kTouchingSide - aside)); };
+    side = getReach(-side) > getReach(side) + kGain ? -side : side;
+  }
+  ChooseSlide(behind, aside, side);
   if (std::abs(m_Slide) > 0.01f)
-    m_CameraPosition += left * (m_Slide * CameraSweepFraction(m_CameraPosition, left * m_Slide, radius - 0.25f));
+    m_CameraPosition += left * limitByWalls(m_Slide);
 }
 
-// The camera is so far behind the target, and so far to the left.
-void OrbitCameraMode::ChooseSlide(float behind, float aside)
+// The camera is so far behind the target, and so far to the left. The side is 1 for the left and -1 for the right.
+void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
-  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;     // per second
-  constexpr float kNear = 95.0f;                              // from here on, the target hides too much
-  constexpr float kClose = 55.0f, kTouching = 25.0f;          // his back is near the wall, and touches it
-  constexpr float kCloseSide = 40.0f, kTouchingSide = 60.0f;  // distance aside that shows a part of him
-  constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;      // the edge of the picture
-  constexpr float kOtherSide = 30.0f;                         // the camera passes behind him only to get so far
+  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;  // per second
+  constexpr float kNear = 95.0f;                           // from here on, the target hides too much
+  constexpr float kTouching = 25.0f;                       // his back touches the wall
+  constexpr float kCloseSide = 40.0f;                      // distance aside that shows a part of him
+  constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;   // the edge of the picture
   const float slideShare = std::min(kSlideRate * m_FrameSeconds, 1.0f);
   const float glanceShare = IsPlayerAiming(m_Manager) ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
   if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
@@ -197,7 +209,6 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside)
     m_Glance = std::lerp(m_Glance, 0.0f, glanceShare);
     return;
   }
-  const float side = std::copysign(1.0f, std::abs(aside) > kOtherSide ? aside : aside + m_Slide);
   const float closeness = std::clamp((kClose - behind) / (kClose - kTouching), 0.0f, 1.0f);
   const float least = std::clamp(kNear - behind, 0.0f, std::lerp(kCloseSide, kTouchingSide, closeness));
   const float most = std::max(behind * kEdgeSlope + kHalfBody, least);
