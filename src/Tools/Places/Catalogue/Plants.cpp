@@ -132,10 +132,12 @@ void BuildIvy(Shape& shape, const PartOptions& options)
     if (up > reach || Random(seed, 1) < 0.4f * up / reach)
       continue;
     const float size = kSheet * (0.75f + 0.5f * Random(seed, 4)), turn = 2 * kPi * Random(seed, 6);
+    const auto addSheet = [&] {
+      shape.Picture(Finish::Ivy, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, -size * 0.12f, size});
+    };
     shape.InFrame({width * across, -4 - 7 * Random(seed, 7), height * up}, {std::cos(turn), 0, std::sin(turn)},
-                  {0, 1, 0}, {-std::sin(turn), 0, std::cos(turn)}, [&] {
-                    shape.Picture(Finish::Ivy, {-size / 2, 0, -size / 2}, {size, 0, 0}, {0, -size * 0.12f, size});
-                  });
+                  {0, 1, 0}, {-std::sin(turn), 0, std::cos(turn)},
+                  [&] { shape.GivingWay(addSheet); });  // Ilan may stand among the leaves
   }
 }
 
