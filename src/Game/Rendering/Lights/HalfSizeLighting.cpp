@@ -39,9 +39,8 @@ HalfSizeLighting::HalfSizeLighting(const InferredRenderingSystem& node)
                                    {node.GetGBuffer(IVRendererNode::kGBuffer_Normals), node.GetLinearDepth(),
                                     node.GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject)});
   m_SpreadContext->SetRenderTarget(0, node.GetGBuffer(IVRendererNode::kGBuffer_Lighting));
-  m_Spread =
-      LoadLightingTechnique("SpreadLight", {m_Buffers.light, m_Buffers.linearDepth, m_Buffers.normals,
-                                            node.GetLinearDepth(), node.GetGBuffer(IVRendererNode::kGBuffer_Normals)});
+  m_Spread = LoadLightingTechnique("SpreadLight", {m_Buffers.light, m_Buffers.normals, node.GetLinearDepth(),
+                                                   node.GetGBuffer(IVRendererNode::kGBuffer_Normals)});
 }
 
 HalfSizeLighting::~HalfSizeLighting() = default;
