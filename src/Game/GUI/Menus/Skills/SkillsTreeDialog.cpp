@@ -153,4 +153,6 @@ void SkillsTreeDialog::LearnAll()
     UpdateIcons();
   if (unlearned.size() < count)
     PlayMenuSound(kSound_Learn);
+  if (m_Owner && m_Marker->IsEnabled() && m_Icons.GetCurrentItem())
+    OnIconFocused(m_Icons.GetCurrentItem()->GetIDName(), false);  // the focused skill can't be learned any more
 }
