@@ -134,6 +134,7 @@ struct QuicktimeButton
   const char* description;
 };
 constexpr const char* kHeldButton = "drain";
+constexpr const char* kMoveButton = "move";
 constexpr QuicktimeButton kQuicktimeButtons[] = {
     {kTrigger_Kill, "use", "Use Object"},
     {kTrigger_Kill, "kill", "Kill Enemy"},
@@ -148,6 +149,7 @@ constexpr QuicktimeButton kQuicktimeButtons[] = {
     {kTrigger_Kill, "jump_ledge", "Jump over Railing into Ledge (when not in Ledge)"},
     {kTrigger_Kill, "climb_ledge", "Climb over Railing (when in Ledge)"},
     {kTrigger_SneakToggle, "walk", "Walk/Sneak"},
+    {kTriggerCount, kMoveButton, "Walk away"},  // any direction
 };
 }
 
@@ -174,13 +176,14 @@ public:
     StopSkipping();
     m_HoldTime = 0.0f;
     m_PressesLeft = m_PressCount;
+    m_IsMoveHeld = true;
   }
   void ExecEachFrame() override
   {
     const auto button = std::ranges::find(kQuicktimeButtons, m_Button.View(), &QuicktimeButton::name);
     if (!GetOutcomeChannel().IsEmpty() || button == std::end(kQuicktimeButtons))
       return;
-    if (VaelGame::Get()->GetInputMap()->GetTriggerState(button->trigger) == 0.0f)
+    if (!IsDown(*button))
       m_HoldTime = 0.0f;
     else if (IsPressedLongEnough())
       SetOutcomeChannel("Pressed");
@@ -213,6 +216,16 @@ public:
   }
 
 private:
+  // A direction that the player has held since the node's start doesn't count.
+  bool IsDown(const QuicktimeButton& button)
+  {
+    VaelInputMap& input = *VaelGame::Get()->GetInputMap();
+    if (m_Button != kMoveButton)
+      return input.GetTriggerState(button.trigger) != 0.0f;
+    const bool isMoving = input.GetMovementAxes() != hkvVec2();
+    m_IsMoveHeld = m_IsMoveHeld && isMoving;
+    return isMoving && !m_IsMoveHeld;
+  }
   static void StopSkipping()
   {
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
@@ -242,6 +255,7 @@ private:
   ShowButton m_ShowButton = ShowButton::Never;
   float m_HoldTime = 0.0f;  // seconds
   int32_t m_PressesLeft = 0;
+  bool m_IsMoveHeld = false;
 };
 V_DEFINE_NODE(QuicktimeNode, Node);
 
