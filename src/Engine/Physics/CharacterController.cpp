@@ -258,6 +258,19 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   return motion.IsZero() && moved.IsZero(kRestTolerance) ? hkvVec3() : moved;
 }
 
+hkvVec3 vPhysXCharacterController::TryMotion(const hkvVec3& offset, const hkvVec3& motion) const
+{
+  if (!m_Actor || GetSolidMask() == 0)
+    return motion;
+  const ActorFilter filter = [this](const BulletActor& actor) {
+    return actor.GetRole() != ActorRole::Controller && !actor.IsDynamic() && IsStoppedBy(actor);
+  };
+  const hkvVec3 start = GetActorPose().GetTranslation() + offset;
+  CapsuleMove move(*m_Actor->GetWorld(), {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, start, filter);
+  move.MoveSideways(motion);
+  return Flatten(move.GetCenter() - start);
+}
+
 // Computes an inelastic collision between the body and the controller's push mass.
 void vPhysXCharacterController::PushBody(const ShapeContact& contact, const hkvVec3& velocity) const
 {

@@ -6,6 +6,7 @@
 #include "Game/Avatar/AvatarStimuli.h"
 #include "Game/Avatar/AvatarVoice.h"
 #include "Game/Avatar/DashFlight.h"
+#include "Game/Avatar/Detour.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/GameHolds.h"
@@ -293,6 +294,7 @@ private:
   uint8_t m_iPlacedCountdown = 0;       // in frames
   hkvVec3 m_vLastGravityVelocity;       // the last falling velocity other than zero
 
+  Detour m_Detour;
   // View
   RayCastPtr m_pCameraRay = CreateRayCast();
   hkvVec3 m_CameraLookAtHit;

@@ -73,7 +73,9 @@ void Avatar::MoveNormally()
   if (m_bDragging)
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
-  Move(m_vDesiredMove.x, m_vDesiredMove.y);
+  const vPhysXCharacterController* controller = GetController();
+  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), m_vDesiredMove) : m_vDesiredMove;
+  Move(move.x, move.y);
 }
 
 // Moves the avatar along the wall. Input towards or away from the wall has no effect.

@@ -45,6 +45,43 @@ TEST_F(AvatarMovementTest, AnswersInTheFrameOfTheInput)
   EXPECT_GT(m_Avatar->GetPosition().GetLength(), 1.0f);
 }
 
+TEST_F(AvatarMovementTest, GetsRoundWhatAStepAsideAvoidsAndStopsBeforeAnythingElse)
+{
+  m_Scenery.AddSolidBox({300, -10, 0}, {320, 10, 100});     // a post
+  m_Scenery.AddSolidBox({300, 1000, 0}, {320, 1300, 200});  // the end of a wall
+  m_Scenery.AddSolidBox({-100, 600, 0}, {600, 620, 200});   // a wall with a buttress
+  m_Scenery.AddSolidBox({300, 570, 0}, {340, 600, 200});
+  m_Scenery.AddSolidBox({300, -900, 0}, {320, -500, 200});    // a broad wall
+  m_Scenery.AddSolidBox({300, -1500, 0}, {320, -1300, 200});  // the corner of a room
+  m_Scenery.AddSolidBox({-100, -1300, 0}, {320, -1280, 200});
+  const struct
+  {
+    const char* name;
+    hkvVec3 start;
+    std::initializer_list<const char*> keys;
+    bool getsPast;
+  } kRuns[] = {{"post", {100, 0, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
+               {"end of a wall", {100, 1010, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
+               {"buttress", {0, 500, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, true},
+               {"broad wall", {100, -700, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, false},
+               {"corner", {100, -1400, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, false}};
+  for (const int rate : {60, 8})
+    for (const auto& [name, start, keys, getsPast] : kRuns)
+    {
+      Vision::GetTimer()->SetFixedStep(1.0f / static_cast<float>(rate));
+      m_Avatar->PlaceAt(start);
+      m_Avatar->SetDirection({1, 0, 0});
+      Press(keys);
+      RunFrames(2 * rate);
+      const hkvVec3 position = m_Avatar->GetPosition();
+      EXPECT_EQ(position.x > 340.0f, getsPast) << name << " at " << rate << " frames a second: " << position.x;
+      RunFrames(rate / 2);
+      EXPECT_EQ(m_Avatar->GetPosition().GetDistanceTo(position) < 1.0f, !getsPast) << name;
+      EXPECT_EQ(m_Avatar->IsStateCurrent(m_Avatar->GetState(BodyState::StandStill)), !getsPast) << name;
+      Release(keys);
+    }
+}
+
 TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRestEquallyFarAtEveryFrameRate)
 {
   std::vector<float> ways;
