@@ -204,7 +204,10 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool IsFree() const;                   // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool RequestAction(uint32_t actions);  // returns whether the action has started already
+  void CarryOutLateRequest();
+  bool IsLeapDue() const;  // the player has let go of the leap's control too early
   void LetGoOfReleasedControls();
   void EndMoves();
 
@@ -283,18 +286,20 @@ private:
   bool m_bMovementEnabled = true;
   bool m_WasFree = false;  // the result of IsFree in the last frame
   bool m_bShadowLeapPressed = false;
+  uint32_t m_LateActions = 0;        // UsableActionType bits that the player has requested while the avatar was busy
+  float m_fLateRequestTime = 0.0f;   // remaining seconds in which these actions may still start
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
 
   // Movement
   hkvVec3 m_vDesiredMove;
   bool m_bSneaking = false;  // chosen by the player, or by a cutscene
   float m_fTimeSinceSneaking = 0.0f;
+  Detour m_Detour;
   float m_fSpeedMultiplier = 0.0f;
   float m_fSpeedMultiplierTime = 0.0f;  // in seconds
   uint8_t m_iPlacedCountdown = 0;       // in frames
   hkvVec3 m_vLastGravityVelocity;       // the last falling velocity other than zero
 
-  Detour m_Detour;
   // View
   RayCastPtr m_pCameraRay = CreateRayCast();
   hkvVec3 m_CameraLookAtHit;

@@ -71,6 +71,46 @@ bool Avatar::IsAimingLeap() const
   return m_bShadowLeapPressed && GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
 }
 
+// Actions that the player requests while the avatar is busy
+
+// Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
+// follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers.
+bool Avatar::RequestAction(uint32_t actions)
+{
+  constexpr float kPatience = 0.5f;  // seconds
+  m_LateActions = 0;
+  if (IsFree() && !GetInstantKillManager().NeedsAvatar())
+    return GetSelectionManager()->PerformAction(actions);
+  if (!VaelGame::Get()->IsBlocked(BlockKind::Borders))
+    m_LateActions = actions;
+  m_fLateRequestTime = kPatience;
+  return false;
+}
+
+void Avatar::CarryOutLateRequest()
+{
+  if (m_LateActions == 0)
+    return;
+  m_fLateRequestTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
+  const bool isReady = CanAct() && !GetInstantKillManager().NeedsAvatar() &&
+                       (m_LateActions & kSkillActions || GetSelectionManager()->IsOffered(m_LateActions));
+  if (!isReady && m_fLateRequestTime > 0.0f)
+    return;
+  const uint32_t actions = std::exchange(m_LateActions, 0);
+  if (isReady)
+  {
+    m_fKillHoldTime = kPressIsConsumed;
+    GetSelectionManager()->PerformAction(actions);
+  }
+  if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
+    m_bShadowLeapPressed = false;
+}
+
+bool Avatar::IsLeapDue() const
+{
+  return (m_LateActions & kTeleportActions) != 0;
+}
+
 void Avatar::SetControlEnabled(bool isEnabled)
 {
   m_bMovementEnabled = m_bControlEnabled = isEnabled;
@@ -104,6 +144,7 @@ void Avatar::HandleControls()
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
+  CarryOutLateRequest();
 }
 
 // Handles controls that were released while a menu was open or the avatar couldn't act. Their handlers have not been
@@ -117,7 +158,7 @@ void Avatar::LetGoOfReleasedControls()
     OnCoverReleased();
   if (isReleased(kTrigger_VampireVisionHeld))
     OnVampiricVisionReleased();
-  if (isReleased(kTrigger_ShadowLeapHeld))
+  if (isReleased(kTrigger_ShadowLeapHeld) && !IsLeapDue())
     m_bShadowLeapPressed = false;
   if (isReleased(kTrigger_KillHeld))
     m_fKillHoldTime = kPressIsConsumed;
@@ -125,6 +166,7 @@ void Avatar::LetGoOfReleasedControls()
 
 void Avatar::ReleaseControls()
 {
+  m_LateActions = 0;
   LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
@@ -161,8 +203,8 @@ void Avatar::OnActivateSkillPressed()
     return;
   if (skills.IsSkillActive(nullptr) || skills.IsSkillActive("vampiric_vision") || (m_bDragging && IsFree()))
     PlayCooldownDenyFeedback();
-  else if (CanAct())
-    GetSelectionManager()->PerformAction(kSkillActions);
+  else if (!m_bDragging)
+    RequestAction(kSkillActions);
 }
 
 void Avatar::OnKillPressed()
@@ -177,15 +219,18 @@ void Avatar::OnKillPressed()
     m_fKillHoldTime = 0.0f;
   if (isDraining)
     return GetInstantKillManager().AbortDrain();
-  if (!IsFree())
+  const bool isAimingLeap = m_bShadowLeapPressed && !IsPadInUse();
+  if (!IsFree() || GetInstantKillManager().NeedsAvatar())
+  {
+    RequestAction(isAimingLeap ? kTeleportActions : kKillPressActions);
     return;
+  }
   if (m_bDragging)
     return StopDragging();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     return TryClimbOverRailing();
-  const bool isAimingLeap = m_bShadowLeapPressed && !IsPadInUse();
-  const bool hasLeapt = isAimingLeap && GetSelectionManager()->PerformAction(kTeleportActions);
-  const bool isConsumed = !hasLeapt && GetSelectionManager()->PerformAction(kKillPressActions);
+  const bool hasLeapt = isAimingLeap && RequestAction(kTeleportActions);
+  const bool isConsumed = !hasLeapt && RequestAction(kKillPressActions);
   m_fKillHoldTime = isConsumed ? kPressIsConsumed : 0.0f;
 }
 
@@ -200,20 +245,21 @@ void Avatar::OnKillHeld()
 
 void Avatar::OnKillReleased()
 {
-  if (IsFree() && !m_bDragging && m_fKillHoldTime >= 0.0f)
-    GetSelectionManager()->PerformAction(UsableActionType::Kill);
+  if (!m_bDragging && m_fKillHoldTime >= 0.0f && !IsLeapDue())
+    RequestAction(m_LateActions | UsableActionType::Kill);
 }
 
 // Dragging
 
 void Avatar::OnDragPressed()
 {
-  if (m_bControlEnabled && IsFree())
-    GetSelectionManager()->PerformAction(UsableActionType::Drag);
+  if (m_bControlEnabled)
+    RequestAction(UsableActionType::Drag);
 }
 
 void Avatar::OnDragReleased()
 {
+  m_LateActions &= ~UsableActionType::Drag;
   if (IsFree() && m_bDragging)
     StopDragging();
 }
@@ -266,8 +312,9 @@ void Avatar::OnShadowLeapCancelled()
 
 void Avatar::OnShadowLeapReleased()
 {
-  if (std::exchange(m_bShadowLeapPressed, false) && IsFree() && IsPadInUse())
-    GetSelectionManager()->PerformAction(kTeleportActions);
+  if (m_bShadowLeapPressed && IsPadInUse())
+    RequestAction(kTeleportActions);
+  m_bShadowLeapPressed = IsLeapDue();
 }
 
 // Stance and view
@@ -305,6 +352,7 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
 void Avatar::EnterCutsceneMode(bool full)
 {
   m_bShadowLeapPressed = false;
+  m_LateActions = 0;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
     selected->Stop();

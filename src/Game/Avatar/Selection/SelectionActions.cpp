@@ -15,6 +15,8 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
+
 // Refusals
 
 static VSoundObjectPtr g_NoBloodSound;
@@ -73,6 +75,11 @@ bool SelectionManager::PerformAction(uint32_t requested)
   return requested & kSkillActions && ExecuteSkill(requested);
 }
 
+bool SelectionManager::IsOffered(uint32_t requested) const
+{
+  return std::ranges::any_of(m_Slots, [requested](const SelectionCandidate& slot) { return slot.actions & requested; });
+}
+
 // Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
@@ -98,7 +105,7 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
 {
   const SelectionCandidate chosen = m_Slots[slot];  // copied, because the action may change the slot
   const VisBaseEntity_cl* forcedDrainTarget = GetInstantKillManager().m_pForcedDrainTarget.Get();
-  if (requested == UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
+  if (requested & UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
     requested = UsableActionType::Drain;
   const uint32_t actions = chosen.actions & requested;
   VisTypedEngineObject_cl* object = chosen.object.Get();

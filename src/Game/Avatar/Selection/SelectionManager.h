@@ -47,6 +47,7 @@ public:
   // Performs one of the requested UsableActionType actions on the object in the matching slot. Returns true if an
   // action was started.
   bool PerformAction(uint32_t requested);
+  bool IsOffered(uint32_t requested) const;  // whether a slot holds one of these actions
 
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
