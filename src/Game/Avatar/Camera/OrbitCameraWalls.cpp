@@ -196,11 +196,13 @@ void OrbitCameraMode::SlideAside(float radius)
 // The camera is so far behind the target, and so far to the left. The side is 1 for the left and -1 for the right.
 void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
-  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;  // per second
-  constexpr float kNear = 95.0f;                           // from here on, the target hides too much
-  constexpr float kTouching = 25.0f;                       // his back touches the wall
-  constexpr float kCloseSide = 40.0f;                      // distance aside that shows a part of him
-  constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;   // the edge of the picture
+  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;           // per second
+  constexpr float kNear = 95.0f;                                    // from here on, the target hides too much
+  constexpr float kTouching = 25.0f;                                // his back touches the wall
+  constexpr float kCloseSide = 40.0f;                               // distance aside that shows a part of him
+  constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture
+  constexpr float kSeenAngle = 36.0f, kSeenAngleCrouching = 24.0f;  // largest degrees aside that show him well
+  constexpr float kCrouchingHeight = 130.0f;                        // of the orbit's centre
   const float slideShare = std::min(kSlideRate * m_FrameSeconds, 1.0f);
   const float glanceShare = IsPlayerAiming(m_Manager) ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
   if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
@@ -212,8 +214,13 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   const float closeness = std::clamp((kClose - behind) / (kClose - kTouching), 0.0f, 1.0f);
   const float least = std::clamp(kNear - behind, 0.0f, std::lerp(kCloseSide, kTouchingSide, closeness));
   const float most = std::max(behind * kEdgeSlope + kHalfBody, least);
-  m_Slide = std::lerp(m_Slide, side * std::clamp(aside * side, least, most) - aside, slideShare);
-  m_Glance = std::lerp(m_Glance, -side * kFullGlance * closeness, glanceShare);
+  const float wanted = side * std::clamp(aside * side, least, most);
+  m_Slide = std::lerp(m_Slide, wanted - aside, slideShare);
+  // A crouching target near the side of the picture would be below its lower corner.
+  const float seenAngle = m_WantedOffset.height < kCrouchingHeight ? kSeenAngleCrouching : kSeenAngle;
+  const float angle = std::atan2(wanted, std::max(behind, 1.0f)) * kDegreesPerRadian;
+  const float glance = std::clamp(std::abs(angle) - seenAngle, 0.0f, kFullGlance);
+  m_Glance = std::lerp(m_Glance, -std::copysign(glance, angle), glanceShare);
 }
 
 // The target has stepped behind a corner, and the camera had to jump to him. It jumps to his shoulder, because he

@@ -47,38 +47,41 @@ void BuildSun(Shape& shape)  // the sun of the orrery
 
 void BuildChandelier(Shape& shape)
 {
-  shape.Rod(Finish::Iron, {0, 0, 50}, {0, 0, 98}, 1, 5);
-  shape.Lathe(Finish::Brass,
-              {{0, -34},
-               {3, -31},
-               {1.5f, -27},
-               {6, -20},
-               {9, -12},
-               {6, -5},
-               {3, 0},
-               {4, 10},
-               {8, 16},
-               {5, 24},
-               {2.4f, 30},
-               {3, 44},
-               {6, 48},
-               {1, 52}},
-              16);
-  shape.Ring(Finish::Brass, {0, 0, 4}, {1, 0, 0}, {0, 1, 0}, 62, 1.6f, 32);
-  shape.Around(8, [&] {
+  const auto buildArm = [&] {
     Path arm;
     for (int i = 0; i <= 8; ++i)
     {
       const float share = static_cast<float>(i) / 8;
       arm.push_back({6 + 60 * share, 0, 6 - 20 * std::sin(share * 3.6f) + 4 * share});
     }
-    shape.Sweep(Finish::Brass, MakeCircle(1.3f, 6), arm, false, {0, 1, 0});
+    shape.GivingWay([&] { shape.Sweep(Finish::Brass, MakeCircle(1.3f, 6), arm, false, {0, 1, 0}); });
     shape.At({66, 0, arm.back().z}, 0, [&] {
       shape.Lathe(Finish::Brass, {{1.5f, 0}, {6, 3}, {6.4f, 4}, {2.4f, 4.2f}, {2.4f, 7}}, 10);
       shape.Lathe(Finish::WhitePlaster, {{1.7f, 7}, {1.7f, 17}, {0, 17.4f}}, 8);
       shape.Lathe(Finish::Bulb, {{0, 17}, {1.9f, 20}, {1.4f, 23}, {0, 27}}, 8);
     });
+  };
+  shape.GivingWay([&] {  // the camera looks through it from the stairs
+    shape.Rod(Finish::Iron, {0, 0, 50}, {0, 0, 98}, 1, 5);
+    shape.Lathe(Finish::Brass,
+                {{0, -34},
+                 {3, -31},
+                 {1.5f, -27},
+                 {6, -20},
+                 {9, -12},
+                 {6, -5},
+                 {3, 0},
+                 {4, 10},
+                 {8, 16},
+                 {5, 24},
+                 {2.4f, 30},
+                 {3, 44},
+                 {6, 48},
+                 {1, 52}},
+                16);
+    shape.Ring(Finish::Brass, {0, 0, 4}, {1, 0, 0}, {0, 1, 0}, 62, 1.6f, 32);
   });
+  shape.Around(8, buildArm);
   shape.Halo({0, 0, 16}, 115);
 }
 
