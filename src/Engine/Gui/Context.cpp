@@ -203,6 +203,14 @@ void IVGUIContext::SetWorldAnchor(const hkvVec3& position)
   m_AnchorPosition = position;
 }
 
+// Returns the start of a range of that length around the centre. It is moved into the picture if the centre is there,
+// and leaves the picture together with the centre.
+static float KeepInPicture(float center, float length, float pictureLength)
+{
+  const float first = std::min(center, 0.0f), last = std::max(center, pictureLength) - length;
+  return std::max(std::min(center - length * 0.5f, last), first);
+}
+
 // Returns false when a world anchor lies behind the camera.
 bool IVGUIContext::GetPaintTransform(VGuiTransform& transform) const
 {
@@ -211,10 +219,15 @@ bool IVGUIContext::GetPaintTransform(VGuiTransform& transform) const
     transform.offset = {m_AnchorPosition.x, m_AnchorPosition.y};
   if (m_Anchor != Anchor::World)
     return true;
+  const VisRenderContext_cl& view = *VisRenderContext_cl::GetCurrentContext();
   hkvVec2 center;
-  if (!VisRenderContext_cl::GetCurrentContext()->Project(m_AnchorPosition, center.x, center.y))
+  int width = 0, height = 0;
+  if (!view.Project(m_AnchorPosition, center.x, center.y))
     return false;
-  transform.offset = center - VGuiTransform{transform.scale, {}}.Apply(m_ClientSize * 0.5f);
+  view.GetSize(width, height);
+  const hkvVec2 size = VGuiTransform{transform.scale, {}}.Apply(m_ClientSize);
+  transform.offset = {KeepInPicture(center.x, size.x, static_cast<float>(width)),
+                      KeepInPicture(center.y, size.y, static_cast<float>(height))};
   return true;
 }
 
