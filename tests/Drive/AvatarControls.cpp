@@ -133,6 +133,8 @@ void Driver::WalkTo(const VString& placeAndPush)
   ProgressWatch progress(avatar->GetPosition());
   for (float distance = FLT_MAX; distance > kGoalRadius;)
   {
+    const hkvVec3 before = avatar->GetPosition();
+    const float distanceBefore = distance;
     if (!walker.StepTowards(goal, distance < kCarefulDistance ? std::min(push, kCarefulPush) : push))
       return Fail("there is no way to " + placeAndPush);
     RunFrame();
@@ -143,6 +145,9 @@ void Driver::WalkTo(const VString& placeAndPush)
       return Fail(FormatString("he sticks at %.0f %.0f %.0f on his way to ", position.x, position.y, position.z) +
                   placeAndPush);
     distance = Flatten(walker.GetEnd() - position).GetLength();
+    // In long frames, one step is longer than the radius, and he would walk to and fro over the goal.
+    if (distance > distanceBefore && distance < position.GetDistanceTo(before))
+      break;
   }
   walker.Stop();
   RunFrames("30");  // the avatar comes to rest

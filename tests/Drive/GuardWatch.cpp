@@ -134,7 +134,8 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   }
   const VaelSteerer* steerer = context.steerer.Get();
   const bool isOnItsWay = steerer && steerer->IsBusy();
-  const bool isFighting = ai.IsFullyAware() && !enemy.IsWeaponAnimationBusy();
+  const bool isFighting =
+      ai.IsFullyAware() && !enemy.IsWeaponAnimationBusy() && enemy.GetState() != kEnemyState_Confused;
   Rest& rest = m_Rests[context.number];
   if (!IsThinking(&ai) || !(isOnItsWay || isFighting) || IsAttacking(ai) ||
       enemy.GetPosition().GetDistanceTo(rest.place) > kProgress)

@@ -299,6 +299,7 @@ void Driver::Hunt(const VString& guardAndWay)
       continue;
     if (--attemptsLeft == 0)
       return Fail("the race is lost again and again");
+    RunFrames("120");  // the screen ignores a press that comes before the player has noticed it
     TapControl("CT_KB_ENTER");
     RunFrames("120");
     TapControl("CT_KB_ESC");  // leaves the menu

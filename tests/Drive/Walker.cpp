@@ -10,10 +10,20 @@
 #include "tests/Drive/PlayerHands.h"
 
 #include <algorithm>
+#include <cmath>
+
+static bool IsStraightWay(const hkvVec3& from, const hkvVec3& to)
+{
+  constexpr float kSearchRadius = 30.0f;
+  constexpr float kDetour = 1.05f;
+  float length = 0.0f;
+  return SearchNavMeshPath(from, to, kSearchRadius, 0, nullptr, &length, {}) &&
+         length < kDetour * Flatten(to - from).GetLength();
+}
 
 bool Walker::StepTowards(const hkvVec3& goal, float push)
 {
-  constexpr int kDoorPatience = 120;  // frames
+  constexpr float kDoorPatience = 2.0f;  // seconds
   constexpr float kSmallestCornerRadius = 30.0f;
   constexpr float kRunningSpeed = 450.0f;  // cm/s
   const float cornerRadius = std::max(kSmallestCornerRadius, kRunningSpeed * Vision::GetTimer()->GetTimeDifference());
@@ -23,14 +33,18 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
     Stop();
     return false;
   }
-  while (m_Path.size() > 1 && Flatten(m_Path.front() - position).GetLength() < cornerRadius)
+  const auto isPast = [&](const hkvVec3& corner, const hkvVec3& next) {
+    const float distance = Flatten(corner - position).GetLength();
+    return distance < kSmallestCornerRadius || (distance < cornerRadius && IsStraightWay(position, next));
+  };
+  while (m_Path.size() > 1 && isPast(m_Path[0], m_Path[1]))
     m_Path.erase(m_Path.begin());
   const hkvVec3 way = Flatten(m_Path.front() - position).GetNormalized();
   const VaelDoor* door = m_DoorHabit == DoorHabit::Open ? FindDoorAhead(position, way) : nullptr;
   m_IsAtDoor = door != nullptr;
-  m_Wait = door ? m_Wait + 1 : 0;
-  // The other frames are for doors that can't be used from here.
-  if (door && m_Wait % (2 * kDoorPatience) < kDoorPatience)
+  m_Wait = door ? m_Wait + Vision::GetTimer()->GetTimeDifference() : 0.0f;
+  // The other time is for doors that can't be used from here.
+  if (door && std::fmod(m_Wait, 2.0f * kDoorPatience) < kDoorPatience)
     OpenDoor(*door);
   else
     PlayerHands::Push(way, push);
@@ -82,12 +96,12 @@ const VaelDoor* Walker::FindDoorAhead(const hkvVec3& position, const hkvVec3& wa
 
 void Walker::OpenDoor(const VaelDoor& door)
 {
-  constexpr int kFramesBetweenPresses = 20;
+  constexpr float kTimeBetweenPresses = 0.33f;  // seconds
   PlayerHands::Push({}, 0.0f);
   const bool isFacing = PlayerHands::LookAt(door.GetBoundingBox().GetCenter());
-  m_DoorTime = (m_DoorTime + 1) % kFramesBetweenPresses;
-  if (isFacing && m_DoorTime == 0)
-    PlayerHands::Press(PlayerHands::Command::Use);
-  else
-    PlayerHands::Release(PlayerHands::Command::Use);
+  m_DoorTime += Vision::GetTimer()->GetTimeDifference();
+  if (!isFacing || m_DoorTime < kTimeBetweenPresses)
+    return PlayerHands::Release(PlayerHands::Command::Use);
+  m_DoorTime = 0.0f;
+  PlayerHands::Press(PlayerHands::Command::Use);
 }

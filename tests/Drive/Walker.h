@@ -35,6 +35,6 @@ private:
   hkvVec3 m_Goal;
   float m_PathAge = 0.0f;  // seconds
   bool m_IsAtDoor = false;
-  int m_DoorTime = 0;  // frames since the last press
-  int m_Wait = 0;      // frames for which the current door has stayed closed
+  float m_DoorTime = 0.0f;  // seconds since the last press
+  float m_Wait = 0.0f;      // seconds for which the current door has stayed closed
 };
