@@ -211,6 +211,20 @@ TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAc
   Release({"CT_KB_E"});
 }
 
+TEST_F(AvatarMovementTest, CrouchesBelowTheBarrierOfACoverIntoWhichHeHasLeapt)
+{
+  m_Scenery.AddSolidBox({304, -100, 102}, {312, 100, 113});
+  RunSeconds(0.5f);
+  CoverCandidate cover;
+  cover.isValid = true;
+  cover.target = {300, 0, 0};
+  cover.wallNormal = {-1, 0, 0};
+  m_Avatar->StartCoverMove(cover, false);
+  RunSeconds(3.0f);
+  EXPECT_TRUE(IsCloseTo(m_Avatar->GetPosition(), cover.target, 5.0f));
+  EXPECT_TRUE(m_Avatar->WantsToSneak());
+}
+
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   ToggleSneaking();

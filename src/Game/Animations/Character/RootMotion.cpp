@@ -194,20 +194,28 @@ bool MovingCharacter::SlideStep()
 
 // Teleporting
 
-// Also finds the ground below a point of the navigation mesh, which lies a little above the ground.
+// Also finds the ground below a point of the navigation mesh, which lies a little above the ground. Ground that is
+// higher counts only if the character has no room below it: crouching, the avatar fits under a barrier.
+static std::optional<hkvVec3> FindGroundNear(const PhysicalCharacter& character, const hkvVec3& position)
+{
+  constexpr hkvVec3 kStepHeight(0.0f, 0.0f, 25.0f), kClearance(0.0f, 0.0f, 15.0f), kSearchHeight(0.0f, 0.0f, 100.0f);
+  const std::optional<hkvVec3> nearest = character.FindGroundBelow(position + kStepHeight, kStepHeight * -2.0f);
+  if (nearest && character.IsCapsuleFreeAt(*nearest + kClearance, &character))
+    return nearest;
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  const hkvVec3 start = position + kSearchHeight;
+  return character.FindGroundBelow(start, (mesh ? mesh->GetFloorBelow(position) : position) - start);
+}
+
 void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool snapToGround)
 {
-  constexpr hkvVec3 kSearchHeight(0.0f, 0.0f, 100.0f);
   constexpr float kLongestStep = 30.0f;
   if (!position.IsValid())
     return;
   if (!m_Controller)
     return SetPosition(position);
   StopPhysicsMotion();
-  const NavMeshContainer* mesh = GetSceneNavMesh();
-  const hkvVec3 lowest = mesh ? mesh->GetFloorBelow(position) : position;
-  const hkvVec3 start = position + kSearchHeight;
-  const std::optional<hkvVec3> ground = snapToGround ? FindGroundBelow(start, lowest - start) : std::nullopt;
+  const std::optional<hkvVec3> ground = snapToGround ? FindGroundNear(*this, position) : std::nullopt;
   const hkvVec3 place = ground ? hkvVec3(position.x, position.y, ground->z + 1.0f) : position;
   if (IsRagdollEnabled())
     return MoveRagdollTo(place + hkvVec3(0.0f, 0.0f, ground ? GetHipHeight() : 0.0f));
