@@ -129,7 +129,8 @@ void AwarenessRadar::ExchangeState()
   }
   SaveGameExchangeFloat(m_SecondsOfSafety);
   SaveGameExchangeFloat(m_SecondsWithoutRing);
-  SetMusicIntensity(m_State);
+  m_IsHuntOn = m_ToldState == Hostile;  // until the guards have reported again
+  SetMusicIntensity(m_IsHuntOn ? Hostile : m_State);
 }
 
 void AwarenessRadar::OnHandleCallback(IVisCallbackDataObject_cl* data)
