@@ -132,7 +132,7 @@ foreach(file common/intro en/closing_time)  # the folder is the language, if any
                     -DSTILLS=${CMAKE_BINARY_DIR}/Stills/${film} -DDATA=${data}
                     -DFILM=MADE/Data/Localization_Common/Video/${file}.wmv
                     -P ${CMAKE_SOURCE_DIR}/cmake/MakeFilm.cmake
-            SOURCES Films/* ${source}/films/${film}.* AFTER PlacesMuseum SoundEffects Music Voices_en)
+            SOURCES Films/* ${source}/films/${film}.* ${source}/game/materialsvael.xml AFTER PlacesMuseum SoundEffects Music Voices_en)
 endforeach()
 add_custom_target(MadeFilms ALL DEPENDS ${steps})
 add_dependencies(MadeFilms MadeData VaelDrive VaelFilms)

@@ -55,10 +55,10 @@ void PaintCobble(Texel& texel, float u, float v)
   texel.gloss = (0.35f + 0.45f * wetness) * (1 - 0.8f * gap);
 }
 
-void PaintPuddle(Texel& texel, float u, float v)  // cobbles below shallow, muddy water
+void PaintPuddle(Texel& texel, float u, float v)  // cobbles below shallow water that mirrors the night sky
 {
   PaintCobble(texel, u, v);
-  texel.color = Mix(texel.color * 0.55f, Rgb(26, 28, 28), 0.35f + 0.25f * Clouds(u, v, 3, 3, 3, 21));
+  texel.color = Mix(texel.color * 0.5f, Rgb(24, 36, 52), 0.6f + 0.2f * Clouds(u, v, 3, 3, 3, 21));
   texel.height = 0.5f * Clouds(u, v, 11, 8, 4, 3);
   texel.gloss = 1;
 }
