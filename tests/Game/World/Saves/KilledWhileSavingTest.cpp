@@ -1,4 +1,4 @@
-// Runs the whole program in the museum, kills it while it saves, and starts it again, a hundred times.
+// Runs the whole program in the museum, kills it while it saves, and starts it again, many times.
 
 #include "tests/Support/TempFolder.h"
 
@@ -14,7 +14,13 @@ using testing::Not;
 
 namespace
 {
-constexpr int kPlayerCount = 20;  // separate tests, so that they run in parallel
+// Separate tests, so that they run in parallel. What a kill leaves on the disc depends on its moment, not on the build,
+// so the slow sanitizers need fewer moments.
+#ifdef VAEL_SANITIZE
+constexpr int kPlayerCount = 4;
+#else
+constexpr int kPlayerCount = 20;
+#endif
 constexpr int kKillsPerPlayer = 5;
 // Every kill needs a start of its own. It costs about 4 seconds of processor time, half of them before any scene, and
 // the smaller scenes load no faster. A fork after the load would have none of the threads, and would not read the
