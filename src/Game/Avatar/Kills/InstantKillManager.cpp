@@ -243,7 +243,11 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     m_pCurrentKill->DrawFreeAreas();
   const Weapon* weapon = victim.GetWeapon();
   if (isCountered)
+  {
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->QueueNotice("notice_parried");
+  }
 }
 
 // Sets the parameters that the IfParamNodes of the cutscene test.
