@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Compiles every file below src, tests and bench on its own with clang, but makes no programs. The release build compiles
-# the files of a directory in batches, where one file can rely on the includes of another.
+# Compiles every file below src, tests and bench on its own, with g++ and with clang, but makes no programs. The release
+# build compiles the files of a directory in batches, where one file can rely on the includes of another.
 #   cmake/check-files.sh [PATTERN]    checks only the files whose path matches the regular expression
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")/.."
@@ -15,6 +15,21 @@ list_other_headers() {
     <(find src tests bench -name '*.h' | sed 's|^src/||' | sort)
 }
 
+# Writes one command a line.
+list_commands() {
+  local folder=build/files/$1
+  cmake --preset debug -B "$folder" -DCMAKE_CXX_COMPILER="$1" -DVAEL_CCACHE= > /dev/null
+  local commands
+  commands=$(ninja -C "$folder" -t commands | sed -nE "s| -MD .* -c $PWD/(.*)$| -fsyntax-only \1|p")
+  echo "$commands"
+
+  # The fuzzers belong to no target of this build. They and the headers take the flags of a benchmark.
+  local flags
+  flags=$(sed -n 's| bench/StartBench.cpp$||p' <<< "$commands")
+  find tests/fuzz -name '*.cpp' | sed "s|^|$flags |"
+  list_other_headers | sed "s|.*|$flags -include & -x c++ /dev/null|"
+}
+
 # Shows the messages of one command without those of its neighbours between them.
 run() {
   local output
@@ -24,16 +39,6 @@ run() {
 }
 export -f run
 
-cmake --preset debug -B build/files -DCMAKE_CXX_COMPILER=clang++ -DVAEL_CCACHE= > /dev/null
-commands=$(ninja -C build/files -t commands | sed -nE "s| -MD .* -c $PWD/(.*)$| -fsyntax-only \1|p")
-# The fuzzers belong to no target of this build. They and the headers take the flags of a benchmark.
-flags=$(sed -n 's| bench/StartBench.cpp$||p' <<< "$commands")
-# Only g++ warns about types in headers that depend on an anonymous namespace, and never in batches. All headers together
-# are enough for that.
-find src tests bench -name '*.h' | sed 's|^src/||; s|.*|#include "&"|' > build/files/headers.cpp
-{
-  echo "g++ ${flags#* } -I. build/files/headers.cpp"
-  echo "$commands"
-  find tests/fuzz -name '*.cpp' | sed "s|^|$flags |"
-  list_other_headers | sed "s|.*|$flags -include & -x c++ /dev/null|"
-} | grep -E -- "$pattern" | xargs -d '\n' -P "$(nproc)" -I {} bash -c 'run "$1"' bash {}
+for compiler in g++ clang++; do
+  list_commands $compiler
+done | grep -E -- "$pattern" | xargs -d '\n' -P "$(nproc)" -I {} bash -c 'run "$1"' bash {}
