@@ -162,7 +162,7 @@ void ActingCharacter::Reload()
       source->SetSpeed(1.0f);
   }
   if (m_MoveType == MOVE_COVER)
-    RequestChangeTo(GetState(CoverState::Reload));
+    RequestStateRecursive(GetState(CoverState::Reload), false);  // a clip may have taken him out of the cover's states
   else
     RequestUpperBodyState("Reload", false);
 }

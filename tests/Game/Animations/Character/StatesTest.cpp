@@ -116,6 +116,20 @@ TEST_F(CharacterStates, AGuardTakesCoverLeansOutShootsAndLeaves)
   EXPECT_EQ(guard->GetCapsule().height, 80.0f);
 }
 
+// As after the avatar has vanished before his eyes.
+TEST_F(CharacterStates, AGuardInCoverReloadsAfterAClipThatStandsUp)
+{
+  GrannyEntity* guard = SpawnCharacter();
+  guard->EnterCover({50, 20, 0}, {0, 1, 0}, {-1, 0}, CoverSize::Small);
+  RunSeconds(0.5f);
+  guard->RequestStateByPath("Normal|Enemy|lookhastilyaround");
+  RunSeconds(6.0f);
+  ASSERT_EQ(guard->GetCurrentStatePath(), "Normal|Move");
+  guard->Reload();
+  RunSeconds(0.2f);
+  EXPECT_TRUE(guard->IsAnyActive(CoverState::Reload)) << guard->GetCurrentStatePath().AsChar();
+}
+
 TEST_F(CharacterStates, ReachesEveryIdlePose)
 {
   const std::pair<void (GrannyEntity::*)(), const char*> kSteps[] = {
