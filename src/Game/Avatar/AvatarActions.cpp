@@ -68,7 +68,8 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 
 bool Avatar::IsAimingLeap() const
 {
-  return m_bShadowLeapPressed && GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
+  const bool isHeld = GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
+  return m_bShadowLeapPressed && (isHeld || IsLeapDue());
 }
 
 // Actions that the player requests while the avatar is busy

@@ -1,3 +1,4 @@
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
@@ -76,6 +77,36 @@ TEST_F(SelectionManagerTest, OneKeyOpensDoorsAndThrowsSwitches)
   EXPECT_EQ(GetChoice(), button) << "an open door needs no opening";
   EXPECT_TRUE(GetSelection().PerformAction(kKillPressActions));
   EXPECT_EQ(alarm->GetState(), DoorState::Opening);
+}
+
+TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
+{
+  const struct
+  {
+    float secondsLeft;  // of the move, after the press
+    bool isScene;
+    bool opensDoor;
+  } kMoves[] = {{0.3f, false, true}, {0.8f, false, false}, {0.3f, true, false}};
+  for (const auto& [secondsLeft, isScene, opensDoor] : kMoves)
+  {
+    auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.1");
+    EXPECT_EQ(GetChoice(), door);
+    std::vector<GameBlock> blocks;
+    blocks.emplace_back(BlockKind::Input);
+    if (isScene)
+      blocks.emplace_back(BlockKind::Borders);
+    for (const float value : {1.0f, 0.0f})
+    {
+      VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), value);
+      RunFrames(2);
+    }
+    RunSeconds(secondsLeft);
+    EXPECT_EQ(door->GetState(), DoorState::Closed);
+    blocks.clear();
+    RunFrames(3);
+    EXPECT_EQ(door->GetState() != DoorState::Closed, opensDoor) << secondsLeft << " s before the end";
+    door->DisposeObject();
+  }
 }
 
 TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
