@@ -84,10 +84,13 @@ bool SelectionManager::IsOffered(uint32_t requested) const
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
   constexpr int kNoTarget = -1;
+  const bool hasTarget = (m_Slots[kSlot_Skill].actions & requested) != 0;
   if (ExecuteOnSlot(kSlot_Skill, requested))
     return true;
   SkillManager& skills = m_Avatar->GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
+  if (!selected && !hasTarget)
+    RefuseWithNotice("ui_notice_no_skill");
   if (!selected)
     return false;
   if (selected->m_ActionTypes == kNoTarget)
@@ -96,7 +99,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
     PlayNoBloodFeedback();
   else if (IsCoolingDown(selected))
     PlayCooldownDenyFeedback();
-  else
+  else if (!hasTarget)
     RefuseWithNotice("ui_notice_skill_no_target");
   return false;
 }
