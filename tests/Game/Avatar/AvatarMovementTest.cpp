@@ -214,6 +214,7 @@ TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAc
 TEST_F(AvatarMovementTest, CrouchesBelowTheBarrierOfACoverIntoWhichHeHasLeapt)
 {
   m_Scenery.AddSolidBox({304, -100, 102}, {312, 100, 113});
+  m_Scenery.AddSolidBox({280, 25, 0}, {320, 100, 80});  // the wall of the cover
   RunSeconds(0.5f);
   CoverCandidate cover;
   cover.isValid = true;

@@ -2,6 +2,8 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
@@ -194,13 +196,25 @@ bool MovingCharacter::SlideStep()
 
 // Teleporting
 
+// Ignores what only touches the shoulders, such as the wall beside a cover.
+static bool HasRoomAbove(const PhysicalCharacter& character, const hkvVec3& ground)
+{
+  constexpr float kClearance = 15.0f;
+  const CapsuleRecord capsule = character.GetCapsule();
+  const float radius = 0.5f * capsule.radius;
+  const hkvVec3 start = ground + hkvVec3(0.0f, 0.0f, kClearance + radius);
+  const hkvVec3 end = start + hkvVec3(0.0f, 0.0f, capsule.height + capsule.radius);
+  return vPhysXModule::Get()->GetNxScene()->overlapCapsuleShapes(
+             {start, end, radius}, {.mask = kCollisionMask_Controller, .staticOnly = true}) == 0;
+}
+
 // Also finds the ground below a point of the navigation mesh, which lies a little above the ground. Ground that is
 // higher counts only if the character has no room below it: crouching, the avatar fits under a barrier.
 static std::optional<hkvVec3> FindGroundNear(const PhysicalCharacter& character, const hkvVec3& position)
 {
-  constexpr hkvVec3 kStepHeight(0.0f, 0.0f, 25.0f), kClearance(0.0f, 0.0f, 15.0f), kSearchHeight(0.0f, 0.0f, 100.0f);
+  constexpr hkvVec3 kStepHeight(0.0f, 0.0f, 25.0f), kSearchHeight(0.0f, 0.0f, 100.0f);
   const std::optional<hkvVec3> nearest = character.FindGroundBelow(position + kStepHeight, kStepHeight * -2.0f);
-  if (nearest && character.IsCapsuleFreeAt(*nearest + kClearance, &character))
+  if (nearest && HasRoomAbove(character, *nearest))
     return nearest;
   const NavMeshContainer* mesh = GetSceneNavMesh();
   const hkvVec3 start = position + kSearchHeight;
