@@ -55,6 +55,7 @@ const Driver::Command Driver::kCommands[] = {
     {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], using the controls
     {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
+    {"views", &Driver::LookAround},            // N random views of Ilan
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 stops the film

@@ -92,6 +92,8 @@ private:
   bool CanWalkAway();
   void LeapAround(const VString& count);
 
+  void LookAround(const VString& count);  // in Views.cpp
+
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);
   void BeatBoss(const VString& keyAndReaction);

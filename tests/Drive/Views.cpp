@@ -1,0 +1,68 @@
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Driver.h"
+#include "tests/Drive/PlayerHands.h"
+
+#include <random>
+
+// Returns true if the avatar is in the picture, not behind a wall, and opaque enough.
+static bool SeesAvatar()
+{
+  constexpr float kEdgeOfPicture = 50.0f;  // degrees
+  constexpr float kLeastOpacity = 0.45f;
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const auto isFree = [&](float height) {
+    const hkvVec3 part = avatar.GetPosition() + hkvVec3(0, 0, height);
+    return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, part, {.mask = kCollisionMask_Camera});
+  };
+  const float head = avatar.IsInCover() ? 100.0f : 165.0f;
+  const float aside = GetYawBetween(avatar.GetPosition() - eye, GetMainCamera()->GetDirection());
+  return avatar.GetOpacity() > kLeastOpacity && std::abs(aside) < kEdgeOfPicture &&
+         (isFree(head) || isFree(0.7f * head));
+}
+
+// Runs against walls and furniture, turns the view, and waits there, sometimes in cover.
+void Driver::LookAround(const VString& text)
+{
+  constexpr float kFastestTurn = 1800.0f, kTimeToTurn = 0.4f, kTimeToSettle = 1.6f;
+  constexpr int kInCover = 3;  // one view in so many
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  std::mt19937 random(EngineRand());
+  const auto choose = [&](float low, float high) { return std::uniform_real_distribution(low, high)(random); };
+  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    const hkvVec3 direction = RotateAroundUpAxis({1, 0, 0}, choose(0.0f, 360.0f));
+    const float seconds = choose(0.4f, 2.0f), turn = choose(-kFastestTurn, kFastestTurn);
+    for (float time = 0.0f; time < seconds; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      PlayerHands::Push(direction, 1.0f);
+      if (time < kTimeToTurn)
+        VInput::InjectMouseMove(turn * Vision::GetTimer()->GetTimeDifference(), 0.0f);
+      RunFrame();
+    }
+    PlayerHands::Push({}, 0.0f);
+    if (i % kInCover == 0)
+      PlayerHands::Press(PlayerHands::Command::Cover);
+    RunSeconds(kTimeToSettle);
+    const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
+    const hkvVec3& eye = GetMainCamera()->GetPosition();
+    if (!SeesAvatar())
+      Fail(FormatString("Ilan, at %.0f %.0f %.0f, isn't seen from %.0f %.0f %.0f", place.x, place.y, place.z, eye.x,
+                        eye.y, eye.z));
+    PlayerHands::Release(PlayerHands::Command::Cover);
+  }
+}
