@@ -56,6 +56,7 @@ const Driver::Command Driver::kCommands[] = {
     {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
+    {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 stops the film

@@ -93,6 +93,7 @@ private:
   void LeapAround(const VString& count);
 
   void LookAround(const VString& count);  // in Views.cpp
+  void RunIntoObstacles(const VString& count);  // in Obstacles.cpp
 
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);

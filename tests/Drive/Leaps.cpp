@@ -1,7 +1,6 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Media/Input/Input.h"
-#include "Engine/Navigation/NavMeshResource.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -11,9 +10,8 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/Driver.h"
+#include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/PlayerHands.h"
-
-#include <random>
 
 namespace
 {
@@ -21,71 +19,6 @@ Avatar& GetPlayer()
 {
   return *VaelGame::Get()->m_Avatar;
 }
-
-class LeapTour
-{
-public:
-  explicit LeapTour(unsigned int seed) : m_Random(seed) {}
-
-  // Returns a place in the player's zone where he can stand, mostly one that touches a wall, a door, furniture or the
-  // edge of the floor. Other zones may be unloaded at any time.
-  hkvVec3 ChooseStart()
-  {
-    constexpr float kStep = 5.0f, kLongestWay = 600.0f;
-    constexpr int kOpenFloor = 4;  // one start in so many is anywhere
-    hkvVec3 place = ChooseOpenPlace();
-    if (m_Random() % kOpenFloor == 0)
-      return place;
-    const float angle = ChooseBetween(0.0f, 6.28f);
-    const hkvVec3 step = hkvVec3(std::cos(angle), std::sin(angle), 0) * kStep;
-    for (float way = 0.0f; way < kLongestWay; way += kStep)
-    {
-      hkvVec3 next = place + step;
-      if (!FindFloor(next) || !CanStandAt(next))
-        return place;
-      place = next;
-    }
-    return place;
-  }
-  // Enters the zone as well, because the player may have run into another one since.
-  void PlacePlayer(const hkvVec3& place)
-  {
-    ZoneSceneManager::Get()->EnterZone(m_Zone);
-    GetPlayer().PlaceAt(place);
-  }
-  float ChooseBetween(float low, float high) { return std::uniform_real_distribution(low, high)(m_Random); }
-
-private:
-  hkvVec3 ChooseOpenPlace()
-  {
-    constexpr int kTries = 1000;
-    const auto nodes = GetSceneNavMesh()->GetNodes();
-    for (int i = 0; i < kTries; ++i)
-    {
-      const hkvVec3& place = nodes[m_Random() % nodes.size()].middle;
-      if (CanStandAt(place))
-        return place;
-    }
-    return GetPlayer().GetPosition();
-  }
-  bool CanStandAt(const hkvVec3& place) const
-  {
-    constexpr hkvVec3 kStepHeight(0, 0, 26);
-    // The capsule also excludes places with doors.
-    return ZoneSceneManager::Get()->FindZoneAtPosition(place) == m_Zone &&
-           GetPlayer().IsCapsuleFreeAt(place + kStepHeight);
-  }
-  static bool FindFloor(hkvVec3& place)
-  {
-    constexpr hkvVec3 kAbove(0, 0, 30), kDown(0, 0, -60);
-    const std::optional<hkvVec3> floor = GetPlayer().FindGroundBelow(place + kAbove, kDown);
-    place.z = floor ? floor->z : place.z;
-    return floor.has_value();
-  }
-
-  std::mt19937 m_Random;
-  ZoneResource* m_Zone = ZoneSceneManager::Get()->GetCurrentZone();
-};
 
 // Returns true while the player leaps or climbs over a railing.
 bool IsMoving()
@@ -152,7 +85,7 @@ void Driver::LeapAround(const VString& text)
   int count = 0;
   if (!ReadFrameCount(text, count))
     return;
-  LeapTour tour(EngineRand());
+  OddPlaces tour(EngineRand());
   PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
   int places[3] = {};  // counts of leaps onto free ground, into cover, and onto a ledge
   int leaps = 0;
