@@ -47,8 +47,27 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   if (door && std::fmod(m_Wait, 2.0f * kDoorPatience) < kDoorPatience)
     OpenDoor(*door);
   else
-    PlayerHands::Push(way, push);
+    PlayerHands::Push(IsSteppingAside(position) ? hkvVec3(-way.y, way.x, 0.0f) * m_Side : way, push);
   return true;
+}
+
+// Paths lead through those who have fallen on their feet, such as the armour. Whoever runs into them steps aside.
+bool Walker::IsSteppingAside(const hkvVec3& position)
+{
+  constexpr float kPatience = 1.5f, kTimeAside = 0.6f;  // seconds
+  constexpr float kProgress = 20.0f;
+  m_HeldTime += Vision::GetTimer()->GetTimeDifference();
+  if (m_HeldTime < kPatience && position.GetDistanceTo(m_LastPlace) > kProgress)
+  {
+    m_LastPlace = position;
+    m_HeldTime = 0.0f;
+  }
+  if (m_HeldTime > kPatience + kTimeAside)
+  {
+    m_HeldTime = 0.0f;
+    m_Side = -m_Side;
+  }
+  return m_HeldTime >= kPatience;
 }
 
 void Walker::Stop()

@@ -26,6 +26,7 @@ public:
   void Stop();
 
 private:
+  bool IsSteppingAside(const hkvVec3& position);
   bool FindPath(const hkvVec3& position, const hkvVec3& goal);
   static const VaelDoor* FindDoorAhead(const hkvVec3& position, const hkvVec3& way);
   void OpenDoor(const VaelDoor& door);
@@ -37,4 +38,7 @@ private:
   bool m_IsAtDoor = false;
   float m_DoorTime = 0.0f;  // seconds since the last press
   float m_Wait = 0.0f;      // seconds for which the current door has stayed closed
+  hkvVec3 m_LastPlace;      // where he last made progress
+  float m_HeldTime = 0.0f;  // seconds since then
+  float m_Side = 1.0f;      // of the next step aside: +1 left, -1 right
 };
