@@ -148,7 +148,10 @@ void CutsceneGraph::Start()
   m_IsFirstStepDone = false;
   Clear();
   for (Node* node : GetNodes())
+  {
     MoveNode(*node, NodeState::Pending);
+    node->m_IsRepeated = false;
+  }
 }
 
 void CutsceneGraph::ForgetNode(Node& node)
@@ -221,7 +224,7 @@ void CutsceneGraph::StartNode(Node* node)
   if (!m_Cutscene.IsRunning())
     return;
   MoveNode(*node, NodeState::Running);
-  m_HasNewNodes = true;
+  m_HasNewNodes = m_HasNewNodes || !node->m_IsRepeated;
   node->m_RemainingTime = node->m_Length;
   node->m_OutcomeChannel = "";
   node->m_LastError = "";
@@ -278,6 +281,7 @@ void CutsceneGraph::ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>
   if (node->IsRunning())
     FinishNode(node, true);
   MoveNode(*node, NodeState::Pending);
+  node->m_IsRepeated = true;
   if (node->m_NodeId == lastNodeId)
     return;
   for (const std::vector<Node*>* next : {&node->m_Successors, &node->m_StartGroup})

@@ -48,7 +48,7 @@ public:
   void Clear();  // empties the three lists
   bool IsFirstStepDone() const { return m_IsFirstStepDone; }
   void ExchangeState();
-  bool m_HasNewNodes = false;  // a node has started in this frame
+  bool m_HasNewNodes = false;  // a node has started in this frame, other than by a loop
 
 private:
   void MoveNode(Node& node, NodeState state);

@@ -162,6 +162,7 @@ private:
   VWeakPtr<VisTypedEngineObject_cl> m_CachedObject;  // the object that engineObjectID refers to
   NodeState m_State = NodeState::Idle;
   float m_RemainingTime = 0.0f;  // seconds
+  bool m_IsRepeated = false;     // true after a loop has reset the node
   VString m_OutcomeChannel;
   std::vector<VString> m_EmittedChannels;  // channels that were emitted in this frame
   VString m_LastError;

@@ -142,3 +142,15 @@ TEST_F(CutsceneSaveTest, AnAutomaticSaveWaitsForNodesThatActAtOnce)
   EXPECT_TRUE(Find<Cutscene>("scene")->IsRunning());
   EXPECT_EQ(ProbeNode::s_Log, "cancelled ") << "nothing is repeated";
 }
+
+// The player already moves while the save waits. Afterwards he would continue from there.
+TEST_F(CutsceneSaveTest, AnAutomaticSaveDoesNotWaitForLoops)
+{
+  LoadRoom(R"(<Object class='Cutscene' id='1' key='scene'>
+                <CommentNode nodeId='1'/><LoopBack nodeId='2' ands='1' LoopTarget='1'/></Object>)");
+  Find<Cutscene>("scene")->Start();
+  RunFrames(10);
+  GetSaves().RequestAutoSave(2);
+  RunFrames(2);
+  EXPECT_TRUE(GetSaves().GetSaveSlots().contains(2));
+}

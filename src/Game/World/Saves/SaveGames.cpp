@@ -227,7 +227,8 @@ void SaveGames::QuickSave()
 }
 
 // Returns whether no cutscene has just started a node, because that node might repeat its first action after loading.
-// Some cutscenes start nodes all the time, so the wait is limited to a second.
+// A loop that follows something starts nodes in every frame; they may repeat, because the player already moves while
+// the save waits. The wait is limited for cutscenes that start each other all the time.
 bool SaveGames::AreCutscenesSettled()
 {
   constexpr int kLongestWait = 60;  // frames
