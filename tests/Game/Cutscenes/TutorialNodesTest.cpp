@@ -114,6 +114,27 @@ TEST_F(TutorialNodesTest, AMessageWaitsUntilItCanBeRead)
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
+TEST_F(TutorialNodesTest, AHintGivesWayToWhatThePlayerMustDoNowAndComesAgain)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  m_Cutscene = StartCutscene(
+      "<TutorialMessageNode nodeId='1' Length='3' LocaTextName='infotext_seen'/>"
+      "<CommentNode nodeId='2' Length='1'/>"
+      "<TutorialMessageNode nodeId='3' ands='2' Length='-1' LocaTextName='infotext_fuse'/>"
+      "<CommentNode nodeId='4' ands='2' Length='5'/>"
+      "<StopNode nodeId='5' ands='4' TargetNodeId='3'/>");
+  const auto getText = [] { return GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText(); };
+  RunSeconds(0.5f);
+  const VString hint = getText();
+  RunSeconds(5.0f);
+  EXPECT_NE(getText(), hint);
+  RunSeconds(2.5f);  // for its whole time, although the player has seen it for a second before
+  EXPECT_EQ(getText(), hint);
+  EXPECT_TRUE(m_Cutscene->IsRunning());
+  RunSeconds(2.0f);
+  EXPECT_FALSE(m_Cutscene->IsRunning());
+}
+
 // The answers are arranged clockwise on a ring, starting at the top.
 TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
 {

@@ -43,7 +43,8 @@ public:
   int ShowTutorialMessage(const VString& textId, const VString& text);  // returns the ID of the message
   void HideTutorialMessage();
   VDialog* GetTutorialDialog() const { return m_TutorialDialog; }
-  int m_TutorialMessageId = 0;  // 0 if there is no message
+  int m_TutorialMessageId = 0;             // 0 if there is no message
+  bool m_IsTutorialMessageUrgent = false;  // tells what to do right now; other messages wait until it is gone
 
   // Player choice
   // If bit i of the mask is set, entry i can be selected. Returns the index of the entry for the current difficulty, or

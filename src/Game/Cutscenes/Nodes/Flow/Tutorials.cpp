@@ -331,7 +331,8 @@ V_DEFINE_NODE(TutorialVampiricVisionNode, Node);
 
 static constexpr const char* kInfoTexts = "VaelLocaTextNames?title=Select Infotext&filter=^infotext_";
 
-// Shows a text beside the game, or one that the player must confirm.
+// Shows a text beside the game, or one that the player must confirm. A text without an end (Length -1) belongs to what
+// the player is doing right now: the others wait until it is gone, and one that it has replaced comes again.
 class TutorialMessageNode : public Node
 {
   V_DECLARE_CLASS
@@ -350,6 +351,7 @@ public:
   {
     DropStepSkip();
     m_MessageId = kNoMessage;
+    m_IsWaiting = false;
     if (m_IsModal)
       ShowModal();
     else if (GUIIngame* hud = GetGUIIngame())
@@ -357,8 +359,10 @@ public:
   }
   void ExecEachFrame() override
   {
-    const GUIIngame* hud = GetGUIIngame();
-    if (!hud || hud->m_TutorialMessageId != m_MessageId)
+    GUIIngame* hud = GetGUIIngame();
+    if (hud && (m_IsWaiting || MustWait(*hud)))
+      Show(*hud);
+    else if (!hud || hud->m_TutorialMessageId != m_MessageId)
       SetRemainingTime(0.0f);
     else if (!hud->IsVisible())  // nobody can read it now
       SetRemainingTime(GetRemainingTime() + Vision::GetTimer()->GetTimeDifference());
@@ -385,20 +389,31 @@ private:
     if (AwarenessRadar* radar = GetAwarenessRadar())
       radar->m_IsEnabled = m_ShowAwarenessRing;
   }
+  bool IsUrgent() const { return m_Length == -1.0f; }
+  bool MustWait(const GUIIngame& hud) const
+  {
+    const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
+    return isOther && hud.m_IsTutorialMessageUrgent && !IsUrgent() && !m_IsModal && !m_TextName.IsEmpty();
+  }
+  // Shows the text for its whole time, or waits with it.
   void Show(GUIIngame& hud)
   {
     if (m_TextName.IsEmpty())
       return hud.HideTutorialMessage();
     const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
+    SetRemainingTime(m_Length == 0.0f ? GetReadingTime(text) : m_Length);
+    m_IsWaiting = MustWait(hud);
+    if (m_IsWaiting)
+      return;
     m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
-    if (m_Length == 0.0f)
-      SetRemainingTime(GetReadingTime(text));
+    hud.m_IsTutorialMessageUrgent = IsUrgent();
   }
 
   VString m_TextName;
   bool m_IsModal = false;
   bool m_ShowAwarenessRing = false;
   int m_MessageId = kNoMessage;  // ID of the message in the HUD
+  bool m_IsWaiting = false;      // for the end of an urgent message
 };
 V_DEFINE_NODE(TutorialMessageNode, Node);
 
