@@ -172,17 +172,21 @@ bool InstantKill::IsPossible(bool teleport)
 {
   const Avatar* avatar = GetInstantKillManager().m_pAvatar;
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
-  if (!m_pCutscene || !avatar || !victim || (m_eDirection == InstantKillDirection::None && !teleport) ||
-      !IsFromRightSide(*avatar, *victim))
+  return avatar && victim && IsPossibleFor(*avatar, *victim, teleport);
+}
+
+bool InstantKill::IsPossibleFor(const Avatar& avatar, const Enemy& victim, bool teleport)
+{
+  if (!m_pCutscene || (m_eDirection == InstantKillDirection::None && !teleport) || !IsFromRightSide(avatar, victim))
     return false;
-  m_Frame = victim->GetRotationMatrix();
+  m_Frame = victim.GetRotationMatrix();
   if (!teleport)
-    Place(*avatar, *victim);
+    Place(avatar, victim);
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {avatar, victim}};
-  return std::ranges::none_of(GetFreeAreas(*victim),
+  const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {&avatar, &victim}};
+  return std::ranges::none_of(GetFreeAreas(victim),
                               [&](const NxBox& area) { return scene.overlapOBBShapes(area, obstacles) > 0; }) &&
-         HasGround(*avatar, *victim);
+         HasGround(avatar, victim);
 }
 
 void InstantKill::DrawFreeAreas() const

@@ -46,6 +46,7 @@ public:
   // Returns true if there is room for this kill around the victim. Without a teleport, also passes the characters'
   // places to the cutscene.
   virtual bool IsPossible(bool teleport);
+  bool IsPossibleFor(const Avatar& avatar, const Enemy& victim, bool teleport);
   std::string_view GetShortName() const;  // the name without the prefix
   void GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const;
   void PreCache() const;

@@ -182,6 +182,11 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   Execute(*victim, isCountered);
 }
 
+bool InstantKillManager::IsWanted(const InstantKill& kill, KillType kind) const
+{
+  return m_sRestriction.IsEmpty() ? kill.m_eKind == kind : kill.m_sName == m_sRestriction;
+}
+
 // Chooses one of the possible kills at random. Failsafe kills are only used if there is no other.
 InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
 {
@@ -189,8 +194,7 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
   InstantKill* failsafe = nullptr;
   for (const std::unique_ptr<InstantKill>& kill : m_Kills)
   {
-    const bool isWanted = m_sRestriction.IsEmpty() ? kill->m_eKind == kind : kill->m_sName == m_sRestriction;
-    if (!isWanted || !kill->IsPossible(teleport))
+    if (!IsWanted(*kill, kind) || !kill->IsPossible(teleport))
       continue;
     if (kill->IsFailsafe())
       failsafe = kill.get();
@@ -399,6 +403,13 @@ void InstantKillManager::CountTakedown(const Enemy& victim)
 }
 
 // Questions
+
+bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) const
+{
+  return m_pAvatar && std::ranges::any_of(m_Kills, [&](const std::unique_ptr<InstantKill>& kill) {
+           return IsWanted(*kill, kind) && kill->IsPossibleFor(*m_pAvatar, victim, false);
+         });
+}
 
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
                                         const GrannyEntity* withoutAvatar) const

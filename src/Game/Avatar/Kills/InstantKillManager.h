@@ -62,6 +62,8 @@ public:
   void AbortDrain();           // the cutscene ends the drain as soon as it can
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
 
+  // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
+  bool IsKillPossible(const Enemy& victim, KillType kind) const;
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
   // avatar or, if there is none, the given character.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
@@ -82,6 +84,7 @@ public:
 private:
   void Forget();
   void LoadKills();
+  bool IsWanted(const InstantKill& kill, KillType kind) const;
   InstantKill* ChooseKill(bool teleport, KillType kind) const;
   bool DrawCounter(const Enemy& victim) const;
   void Execute(Enemy& victim, bool isCountered);

@@ -244,7 +244,7 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (GetInstantKillManager().IsRunning())  // the last victim is still falling
     return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
-  if (CanUseSkill("instant_kill", &enemy, distance))
+  if (CanUseSkill("instant_kill", &enemy, distance) && CanStrikeFromHere(enemy))
     actions |= UsableActionType::Kill;
   if (CanUseSkill("drain", &enemy, distance))
     actions |= UsableActionType::Drain;

@@ -162,6 +162,8 @@ SelectionManager* GetSelectionManager();  // returns VaelGame's manager; null if
 
 // Starts the kind of instant kill that fits the enemy and its zone. Returns true if the request was handled.
 bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
+// False for an armoured guard whose energy packs are out of reach: the avatar must be behind him and have room there.
+bool CanStrikeFromHere(const Enemy& enemy);
 
 // Sounds for refused actions
 void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points

@@ -9,6 +9,8 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
+#include <optional>
+
 // Which kind of takedown the player gets
 
 static void LeaveCoverOrLedge(Avatar& avatar)
@@ -44,14 +46,27 @@ static bool IsCurrentZoneHostile()
   return zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
 }
 
-// Starts the kill that pulls off the next energy pack of an armoured guard.
-static bool RequestHeavyKill(Enemy& enemy)
+// Returns the kill that pulls off the next energy pack of an armoured guard.
+static std::optional<KillType> GetHeavyKill(const Enemy& enemy)
 {
-  if (enemy.m_HitPoints == 2)
-    GetInstantKillManager().StartInstantKill(&enemy, false, KillType_M17Heavy01, KillCounter::ByChance);
-  else if (enemy.m_HitPoints == 1)
-    GetInstantKillManager().StartInstantKill(&enemy, false, KillType_M17Heavy02, KillCounter::ByChance);
-  return true;
+  switch (enemy.m_HitPoints)
+  {
+    case 2:
+      return KillType_M17Heavy01;
+    case 1:
+      return KillType_M17Heavy02;
+    default:
+      return std::nullopt;
+  }
+}
+
+// Everybody else can be struck from any side and in any corner, because their kinds of kills have a failsafe kill.
+bool CanStrikeFromHere(const Enemy& enemy)
+{
+  if (enemy.GetCharacterType() != kAICharacterType_M17Heavy)
+    return true;
+  const std::optional<KillType> kind = GetHeavyKill(enemy);
+  return kind && GetInstantKillManager().IsKillPossible(enemy, *kind);
 }
 
 bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
@@ -64,7 +79,11 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
   const bool drains = wantsDrain && hasBlood && enemy->m_BloodPoints >= 1;
   LeaveCoverOrLedge(*avatar);
   if (character == kAICharacterType_M17Heavy)
-    return RequestHeavyKill(*enemy);
+  {
+    if (const std::optional<KillType> kind = GetHeavyKill(*enemy))
+      GetInstantKillManager().StartInstantKill(enemy, false, *kind, KillCounter::ByChance);
+    return true;
+  }
 
   const KillType kind = drains                                               ? KillType_Drain
                         : enemy->m_IsLastKillAllowed && IsLastOfZone(*enemy) ? KillType_LastKill

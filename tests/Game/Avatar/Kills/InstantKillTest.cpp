@@ -2,10 +2,12 @@
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Scene/Messages.h"
+#include "Game/AI/AIModule.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -28,13 +30,9 @@ protected:
   InstantKillTest()
   {
     m_Scenery.AddFloor();
-    constexpr const char* kPairs[] = {"silentkill_back_choke_stand",
-                                      "kill_punch_01",
-                                      "counter",
-                                      "FailSafe",
-                                      "drain_back_in",
-                                      "drain_back_loop",
-                                      "drain_back_out"};
+    constexpr const char* kPairs[] = {
+        "silentkill_back_choke_stand", "kill_punch_01", "counter",         "FailSafe",      "remove_battery_01",
+        "remove_battery_02",           "drain_back_in", "drain_back_loop", "drain_back_out"};
     for (const char* pair : kPairs)
       WritePair(pair);
     ReloadAnimations();
@@ -138,6 +136,47 @@ TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
   SpawnCharacter({0, 55, 0});
   RunFrames(2);
   EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
+}
+
+// An armoured guard carries its energy packs on the back. The player is only offered a blow that succeeds.
+TEST_F(InstantKillTest, AnArmouredGuardCanOnlyBeStruckFromBehindAndWhereThereIsRoom)
+{
+  m_Data.Write("AIDB/AICharacterDefs.xml", R"(<CharacterDefs><CharacterDef model="char_guard.model" subID="">
+      <AnimSet>Enemy</AnimSet><CharacterType>kAICharacterType_M17Heavy</CharacterType></CharacterDef></CharacterDefs>)");
+  AIModule::DeInit();
+  AIModule::Init();
+  LoadObjects("<Object class='Enemy' id='14' key='armour' model='char_guard.model' pos='0/1000/0'/>");
+  auto* armour = Find<Enemy>("armour");
+  armour->m_IsAlwaysVisible = true;
+  ASSERT_EQ(armour->GetCharacterType(), kAICharacterType_M17Heavy);
+  LoadKills("FailSafe,Kill,ANY\nremove_battery_01,M17Heavy01,BACK\nremove_battery_02,M17Heavy02,BACK");
+  const struct
+  {
+    float side;  // position of the avatar; the guard looks along x
+    int packs;
+    bool hasRoom;
+    const char* kill;
+  } cases[] = {{-90, 2, true, "remove_battery_01"},
+               {-90, 1, true, "remove_battery_02"},
+               {90, 2, true, ""},
+               {-90, 0, true, ""},
+               {-90, 2, false, ""}};
+  for (const auto& test : cases)
+  {
+    SCOPED_TRACE(&test - cases);
+    armour->m_HitPoints = test.packs;
+    m_Avatar->SetPosition({test.side, 1000, 0});
+    if (!test.hasRoom)
+      SpawnCharacter({0, 1055, 0});
+    RunFrames(2);
+    EXPECT_EQ(CanStrikeFromHere(*armour), *test.kill != '\0');
+    RequestInstantKill(armour, false, false);
+    InstantKill* kill = GetInstantKillManager().m_pCurrentKill;
+    EXPECT_EQ(kill ? kill->GetShortName() : "", test.kill);
+    if (kill)
+      kill->m_pCutscene->Cancel();
+    GetInstantKillManager().Abort();
+  }
 }
 
 // In a fight, somebody else may strike at the avatar meanwhile.
