@@ -86,7 +86,7 @@ TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
   EXPECT_EQ(GetHud().ShowTutorialMessage("infotext_leap", "plain"), 1);
   Tap("CT_KB_W");
   EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap_mouse"));
-  Tap("CT_PAD_X");
+  Tap("CT_PAD_B");
   EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap"));
   for (const float hiddenTime : {0.05f, 1.0f})
   {
