@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -69,6 +70,25 @@ void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view 
   const VString time = FormatString("%02i:%02i", whole / 60, whole % 60);
   const VString text = textId ? GetGameGlobals()->GetTexts().GetTextWithArgument(textId, time) : time;
   dialog->Items().Require(controlName).SetText(text);
+}
+
+static int CountLivingEnemies()
+{
+  int count = 0;
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+  {
+    const auto* enemy = VCast<Enemy>(VisElementManager_cl::GetElement(i));
+    count += enemy && enemy->IsActive() && enemy->IsCombatantType();
+  }
+  return count;
+}
+
+int ShowGuardsLeft(VDialog& dialog)
+{
+  const int count = CountLivingEnemies();
+  const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left");
+  dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), count));
+  return count;
 }
 
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level)

@@ -96,17 +96,6 @@ void GUIIngame::UpdateMissionMarkers()
 
 // Challenge
 
-static int CountLivingEnemies()
-{
-  int count = 0;
-  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
-  {
-    const auto* enemy = VCast<Enemy>(VisElementManager_cl::GetElement(i));
-    count += enemy && enemy->IsActive() && enemy->IsCombatantType();
-  }
-  return count;
-}
-
 // False while the guards of the level are still being loaded.
 static bool IsLevelComplete()
 {
@@ -142,10 +131,7 @@ void GUIIngame::UpdateChallengePanel()
   if (m_SecondsToCount <= 0.0f)
   {
     m_SecondsToCount = kCountInterval;
-    const int count = CountLivingEnemies();
-    m_ChallengeDialog->Items().Require("enemies").SetText(
-        FormatString("%s: %i", globals.GetTexts().GetText("ui_challenge_enemies_left").AsChar(), count).View());
-    if (count == 0)
+    if (ShowGuardsLeft(*m_ChallengeDialog) == 0)
       GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
   }
   m_SecondsToCount -= globals.GetGameTimer().GetTimeDifference();

@@ -7,6 +7,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
@@ -104,6 +105,13 @@ static bool IsAvatarAlive()
   return avatar && avatar->IsAlive();
 }
 
+// The next try gives back what they have cost. The first point was spent before the challenge.
+static bool HasBoughtGifts()
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  return avatar && avatar->GetSkillManager().GetSpentSkillPoints() > 1;
+}
+
 static void ReturnToMainMenu()
 {
   GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
@@ -120,7 +128,9 @@ void ChallengeExtroMode::OnEnter()
   if (IsAvatarAlive())
     return ShowSuccess(*level);
   m_Dialog->Items().Require("result").SetTextId("ui_challenge_fail");
-  m_Dialog->Items().Require("help").SetTextId("ui_help_retry");
+  SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time1", GetGameGlobals()->m_LevelTime);
+  ShowGuardsLeft(*m_Dialog);
+  m_Dialog->Items().Require("help").SetTextId(HasBoughtGifts() ? "ui_help_retry_gifts" : "ui_help_retry");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
     SetChallengeTimeText("ui_challenge_time_record", m_Dialog, "time2", progress.bestTime);
