@@ -92,7 +92,9 @@ void Avatar::CarryOutLateRequest()
 {
   if (m_LateActions == 0)
     return;
-  m_fLateRequestTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
+  // Who clicks during a leap wants to strike when he arrives, however early that is.
+  if (!m_bTeleporting || IsLeapDue())
+    m_fLateRequestTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
   const bool isReady = CanAct() && !GetInstantKillManager().NeedsAvatar() &&
                        (m_LateActions & kSkillActions || GetSelectionManager()->IsOffered(m_LateActions));
   if (!isReady && m_fLateRequestTime > 0.0f)
