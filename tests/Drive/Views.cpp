@@ -4,6 +4,7 @@
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/MathHelpers.h"
