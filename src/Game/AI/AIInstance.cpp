@@ -416,14 +416,7 @@ void AIInstance::AbortForCutscene()
   m_BehaviorTree.Abort();
   if (std::exchange(m_Knowledge.isControllerCollisionDisabled, false))
     m_Context.enemy->SetRigidBodyCollision(true);
-  VisParticleEffect_cl* effect = m_Knowledge.threatParticleEffect;
-  if (!effect)
-    return;
-  if (m_Context.zone)
-    std::erase(m_Context.zone->particleEffects, effect);
-  effect->SetVisible(false);
-  effect->SetFinished();
-  m_Knowledge.threatParticleEffect = nullptr;
+  RemoveThreatEffect(m_Context);
 }
 
 void AIInstance::AddDebugMessage(const char* text, VColorRef color, float seconds)

@@ -23,6 +23,7 @@
 #include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
+#include <utility>
 
 static constexpr VColorRef kFreeRay{0, 255, 0};
 static constexpr VColorRef kBlockedRay{255, 0, 0};
@@ -144,6 +145,17 @@ void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const
   GetDebugPrimitives().AddAABB(target - halfSize, target + halfSize, kFreeRay, kSeconds);
   GetDebugPrimitives().AddLine(request.m_vTargetPosition, request.m_vTargetPosition + direction * 100.0f, kFreeRay,
                                kSeconds);
+}
+
+void RemoveThreatEffect(const AIContext& context)
+{
+  const VSmartPtr<VisParticleEffect_cl> effect = std::exchange(context.knowledge->threatParticleEffect, nullptr);
+  if (!effect)
+    return;
+  if (context.zone)
+    std::erase(context.zone->particleEffects, effect);
+  effect->SetVisible(false);
+  effect->SetFinished();
 }
 
 // Saved games

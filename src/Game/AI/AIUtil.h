@@ -44,6 +44,8 @@ VisPathNode_cl* FindNearestPathNode(const hkvVec3& point, const VisPath_cl* path
 void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const char* animation, float seconds,
                           AnimPlayRequest& request);
 
+void RemoveThreatEffect(const AIContext& context);  // the ring that shows where a boss is going to strike
+
 bool IsAimingPrevented(const AIContext& context);  // true for a guard that hides behind its cover
 
 // References of the AI in saved games. These functions read or write the current save stream. A referenced object that

@@ -6,6 +6,7 @@
 #include "Game/AI/World/Search/AIWaypoints.h"
 #include "Game/World/Zones/ZoneState.h"
 #include "tests/Support/GuardTest.h"
+#include "tests/Support/PhysicsScenery.h"
 
 #include <gmock/gmock.h>
 
@@ -196,6 +197,30 @@ TEST_F(AIInstanceTest, OneLongFrameDoesNotEndACharge)
   RunFrames();
   Vision::GetTimer()->SetFixedStep(kFrameTime);
   charge(800.0f);
+}
+
+// A boss who only brushed past the edge of a pillar would run down somebody who has taken shelter behind it.
+TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
+{
+  constexpr float kCenter = 500.0f;
+  const auto chargesIntoPillar = [this](float aside) {
+    LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+      <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
+        <Param name="$moveSpeedModifier" value="4"/></Action>
+      <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+              "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+    PhysicsScenery scenery;
+    scenery.AddSolidBox({kCenter - 55.0f, kCenter - 55.0f, 0}, {kCenter + 55.0f, kCenter + 55.0f, 300});
+    GetAIZone("hall").pillarArena.path = CreateVisPath({{kCenter, kCenter, 300}, {50, 900, 300}});
+    const Enemy& bill = GetGuard("bill");
+    GetKnowledge(bill).bullrushPath = {{50, kCenter, 0}, {950, kCenter + aside, 0}};
+    RunSeconds(4.0f);
+    return bill.GetPosition().x < kCenter;
+  };
+  EXPECT_TRUE(chargesIntoPillar(0.0f));
+  EXPECT_TRUE(chargesIntoPillar(145.0f));
+  EXPECT_TRUE(chargesIntoPillar(-145.0f));
+  EXPECT_FALSE(chargesIntoPillar(280.0f));
 }
 
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.

@@ -3,12 +3,16 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
+#include "Engine/Scene/Path.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/World/AIZone.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
@@ -18,6 +22,25 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+
+std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
+{
+  constexpr float kReach = 130.0f;  // from the middle of a pillar to a boss who touches it
+  constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
+  const vPhysXCharacterController* controller = m_Context.enemy->GetController();
+  const VisPath_cl* pillars = m_Context.zone ? m_Context.zone->pillarArena.path.Get() : nullptr;
+  if (!controller || !pillars || path.size() < 2)
+    return path;
+  const NxSphere body{path.front() + kChest, controller->GetCapsuleRadius() * 0.5f};  // his shoulders may brush past
+  const hkvVec3 way = path.back() - path.front();
+  const float share =
+      vPhysXModule::Get()->GetNxScene()->linearSphereSweep(body, way, {.mask = kCollisionMask_Geometry});
+  const hkvVec3 stop = path.front() + way * share;
+  const hkvVec3 pillar = FindNearestPathNode(stop, pillars)->GetPosition();
+  if (share < 1.0f && Flatten(pillar - stop).GetLength() < kReach)
+    path.back() = {pillar.x, pillar.y, path.back().z};
+  return path;
+}
 
 void Bullrush::Start()
 {

@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Math/Vector.h"
 
+#include <vector>
+
 struct AIContext;
 
 // The charge of a boss along a straight path. He can't stop or turn: he runs the avatar down, and is hurt when a wall
@@ -11,6 +13,9 @@ class Bullrush
 public:
   explicit Bullrush(AIContext& context) : m_Context(context) {}
 
+  // Returns the path with its end moved to the middle of a pillar that the boss would touch. He would slip past its
+  // edge, and hit somebody who has taken shelter behind it.
+  std::vector<hkvVec3> Aim(std::vector<hkvVec3> path) const;
   void Start();
   bool Update();         // returns false once something has stopped the boss
   void HitWall() const;  // call this after the boss has been stopped

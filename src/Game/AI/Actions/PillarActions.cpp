@@ -8,6 +8,7 @@
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyAIData.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
@@ -95,6 +96,7 @@ public:
 
   bool doInstant() override
   {
+    RemoveThreatEffect(m_Context);
     AIKnowledge& knowledge = *m_Context.knowledge;
     VisBaseEntity_cl* terminal = knowledge.pickedTerminal.Get();
     Cutscene* cutscene = terminal ? FindCutscene() : nullptr;
@@ -133,15 +135,17 @@ private:
 class AIAction_MorvikThreatParticleEffect : public AIInstantAction
 {
 public:
-  AIAction_MorvikThreatParticleEffect(AIContext& context, const AIString& effectFileName, bool atBullrushPathEnd)
+  AIAction_MorvikThreatParticleEffect(AIContext& context, const AIString& effectFileName, bool atBullrushPathEnd,
+                                      bool atGuardPosition)
       : AIInstantAction(context),
         m_EffectFileName(effectFileName.c_str()),
-        m_RatherPlaceAtBullrushPathEnd(atBullrushPathEnd)
+        m_RatherPlaceAtBullrushPathEnd(atBullrushPathEnd),
+        m_RatherPlaceAtGuardPosition(atGuardPosition)
   {}
 
   bool doInstant() override
   {
-    RemoveOldEffect();
+    RemoveThreatEffect(m_Context);
     if (m_EffectFileName.IsEmpty())
       return true;
     const VSmartPtr<VisParticleEffectFile_cl> file =
@@ -150,7 +154,8 @@ public:
       return true;
     AIKnowledge& knowledge = *m_Context.knowledge;
     const bool isAtPathEnd = m_RatherPlaceAtBullrushPathEnd && !knowledge.bullrushPath.empty();
-    knowledge.leapTarget = isAtPathEnd ? hkvVec3::Unset() : FindLandingPlace();
+    const hkvVec3 landing = m_RatherPlaceAtGuardPosition ? m_Context.enemyData->guardPosition : FindLandingPlace();
+    knowledge.leapTarget = isAtPathEnd ? hkvVec3::Unset() : landing;
     VisParticleEffect_cl* effect =
         file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.leapTarget);
     effect->SetRemoveWhenFinished(true);
@@ -215,17 +220,6 @@ private:
     return AITraceLine(place + kChest, place + kLeapingHeight, nullptr, kCollisionMask_Geometry);
   }
 
-  void RemoveOldEffect() const
-  {
-    VSmartPtr<VisParticleEffect_cl>& effect = m_Context.knowledge->threatParticleEffect;
-    if (!effect)
-      return;
-    std::erase(m_Context.zone->particleEffects, effect);
-    effect->SetVisible(false);
-    effect->SetFinished();
-    effect = nullptr;
-  }
-
   float GetScale() const
   {
     static constexpr float kScales[] = {0.5f, 0.65f, 0.8f, 1.0f};
@@ -237,6 +231,7 @@ private:
 
   VString m_EffectFileName;
   bool m_RatherPlaceAtBullrushPathEnd;
+  bool m_RatherPlaceAtGuardPosition;
 };
 
 static const auto s_MorvikCreateJumpPathToThreat =
@@ -247,4 +242,4 @@ static const auto s_MorvikDestroyPickedTerminal = RegisterAIAction<AIAction_Morv
     "$morvikDestroyPickedTerminal", AIBTStringParamSpec("$cutsceneObjectKey"));
 static const auto s_MorvikThreatParticleEffect = RegisterAIAction<AIAction_MorvikThreatParticleEffect>(
     "$morvikThreatParticleEffect", AIBTStringParamSpec("$effectFileName"),
-    AIBTBoolParamSpec("$ratherPlaceAtBullrushPathEnd", false));
+    AIBTBoolParamSpec("$ratherPlaceAtBullrushPathEnd", false), AIBTBoolParamSpec("$ratherPlaceAtGuardPos", false));
