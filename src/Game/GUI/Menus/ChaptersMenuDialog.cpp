@@ -168,6 +168,7 @@ void ChaptersMenuDialog::DescribeLevel(const CampaignLevel& level)
 {
   Items().Require("chapter").SetText(FormatChapterText(level.chapter));
   Items().Require("name").SetTextId(FormatString("ui_scene_%s_name", level.id.AsChar()));
+  SetItemVisible(*this, "goal", m_ChallengeMode);
   SetItemVisible(*this, "dlc", level.isDlc);
   SetItemVisible(*this, "dlc_text", level.isDlc);
 

@@ -12,6 +12,7 @@
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
+#include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -77,10 +78,15 @@ void ChallengeIntroMode::ProcessInput()
 {
   if (GetVaelApp()->IsLoadingScreenShowing())  // the player can't read the texts behind the loading screen
     return;
-  if (IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Pause))
+  if (IsTriggered(kTrigger_Confirm))
   {
     PlayConfirmVibration();
     GetGameModeManager()->SwitchMode(kGameMode_Play);
+  }
+  else if (IsTriggered(kTrigger_Pause) || IsTriggered(kTrigger_Back))
+  {
+    GetGameModeManager()->FindMode<InGameMenuMode>()->m_ReturnsToChallengeIntro = true;
+    GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
   }
   else if (IsTriggered(kTrigger_SkillMenu))
   {
@@ -174,11 +180,12 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
 // Confirming restarts a failed challenge.
 void ChallengeExtroMode::ProcessInput()
 {
-  if (!IsTriggered(kTrigger_Confirm))
+  const bool goesBack = IsTriggered(kTrigger_Back);
+  if (!goesBack && !IsTriggered(kTrigger_Confirm))
     return;
   PlayConfirmVibration();
   const CampaignLevel* level = GetPlayedLevel();
-  if (level && !IsAvatarAlive())
+  if (level && !goesBack && !IsAvatarAlive())
     GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
   else
     ReturnToMainMenu();

@@ -57,7 +57,7 @@ void InGameMenuMode::Update()
   if (m_Menu && m_Menu->IsVisible())
     return;
   if (m_NextDialogFile.IsEmpty())
-    GetGameModeManager()->SwitchMode(kGameMode_Play);
+    GetGameModeManager()->SwitchMode(m_ReturnsToChallengeIntro ? kGameMode_ChallengeIntro : kGameMode_Play);
   else
     OpenNextDialog();
 }
@@ -94,6 +94,7 @@ void InGameMenuMode::OnLeave(GameMode* /*next*/)
   StreamingTextureDiscReader* reader = GetTextureDiscReader();
   if (reader && !m_WasReaderRunning)
     reader->Pause();
+  m_ReturnsToChallengeIntro = false;
   CloseMenuDialogs(*m_Context);
   m_Background = nullptr;
   m_Menu = nullptr;

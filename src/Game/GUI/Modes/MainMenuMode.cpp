@@ -173,6 +173,8 @@ void MainMenuMode::ShowMainPage(const char* focusName)
   ShowPage(kMainPageFile, focusName);
   if (m_FocusName == "credits")
     StartMenuMusic();
+  if (std::exchange(m_HasEndedStory, false))
+    MessageBoxDialog::Show(m_Context, "ui_menu_after_story", MessageBoxMode::Ok, true);
 }
 
 void MainMenuMode::ShowChaptersPage(bool showsChallenges)
@@ -202,6 +204,12 @@ void MainMenuMode::ShowCredits()
   ShowPage(kCreditsFile, nullptr);
   if (m_Page && m_Page->GetFileName() == kCreditsFile)
     VSoundManager::GlobalManager().SetMusic("vael/music/credits", "");
+}
+
+void MainMenuMode::EndStory()
+{
+  ShowCredits();
+  m_HasEndedStory = true;
 }
 
 void MainMenuMode::ShowBackground()
