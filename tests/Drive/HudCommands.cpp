@@ -9,14 +9,76 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Hud/HudLayout.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
+#include "tests/Support/ScreenTexts.h"
 
 namespace
 {
+// Finds elements of the play screen that cover each other for longer than a moment.
+class HudWatch : public IVisCallbackHandler_cl
+{
+public:
+  static HudWatch& Get()
+  {
+    static HudWatch watch;
+    return watch;
+  }
+  void Report() const { ConsolePrint("The HUD had %i overlaps", m_Count); }
+
+private:
+  HudWatch() { Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this); }
+
+  void OnHandleCallback(IVisCallbackDataObject_cl*) override
+  {
+    if (!GetCurrentGameMode<PlayGameMode>() || !GetGUIIngame()->IsVisible())
+      return;
+    const std::vector<HudElement> elements = GetHudElements();
+    std::map<VString, float> overlaps;
+    for (size_t i = 0; i < elements.size(); ++i)
+      for (size_t j = 0; j < i; ++j)
+        if (DoOverlap(elements[i].box, elements[j].box))
+          Count(overlaps, elements[j], elements[i]);
+    m_Overlaps = std::move(overlaps);
+  }
+
+  static VString GetName(const HudElement& element)
+  {
+    return VPathHelper::GetFilenameNoExt(element.dialog->GetFileName().AsChar());
+  }
+  static std::string GetTexts(const HudElement& element)
+  {
+    VString texts;
+    AppendVisibleTexts(*element.dialog, texts);
+    std::string line(texts.View().substr(0, texts.View().find_last_not_of('\n') + 1));
+    std::ranges::replace(line, '\n', '/');
+    return line;
+  }
+
+  void Count(std::map<VString, float>& overlaps, const HudElement& lower, const HudElement& upper)
+  {
+    constexpr float kLongMoment = 0.3f;  // seconds
+    const VString pair = GetName(lower) + " and " + GetName(upper);
+    const float before = m_Overlaps[pair];
+    const float now = before + Vision::GetTimer()->GetUnslowedTimeDifference();
+    if (before < kLongMoment && now >= kLongMoment)
+    {
+      ++m_Count;
+      ConsolePrint("The HUD's %s cover each other: \"%s\" and \"%s\"", pair.AsChar(), GetTexts(lower).c_str(),
+                   GetTexts(upper).c_str());
+    }
+    overlaps[pair] = now;
+  }
+
+  std::map<VString, float> m_Overlaps;  // seconds for each pair
+  int m_Count = 0;
+};
+
 void OperateHud(const ConsoleArgs& args)
 {
   GUIIngame& hud = *GetGUIIngame();
@@ -47,6 +109,8 @@ void OperateHud(const ConsoleArgs& args)
     VaelGame::Get()->m_ChallengeMode = args.GetInt(2) != 0;
   else if (operation == "reset")
     hud.Reset();
+  else if (operation == "watch")
+    HudWatch::Get().Report();
   else
     ConsolePrint("%s: there is no operation \"%s\"", args.GetString(0), operation.AsChar());
 }
@@ -97,7 +161,8 @@ void RegisterHudCommands()
   new ConsoleCommand("drive_health", "print the avatar's hit points", PrintHealth);
   new ConsoleCommand("drive_hud",
                      "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
-                     "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset",
+                     "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset | "
+                     "watch: tell how often elements have covered each other since the first call",
                      OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
                      ShowDialogFile);

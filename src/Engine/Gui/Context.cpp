@@ -211,23 +211,22 @@ static float KeepInPicture(float center, float length, float pictureLength)
   return std::max(std::min(center - length * 0.5f, last), first);
 }
 
-// Returns false when a world anchor lies behind the camera.
-bool IVGUIContext::GetPaintTransform(VGuiTransform& transform) const
+bool IVGUIContext::GetPlace(const VisRenderContext_cl& view, VGuiTransform& transform) const
 {
   transform = m_Transform;
   if (m_Anchor == Anchor::Screen)
-    transform.offset = {m_AnchorPosition.x, m_AnchorPosition.y};
-  if (m_Anchor != Anchor::World)
-    return true;
-  const VisRenderContext_cl& view = *VisRenderContext_cl::GetCurrentContext();
+    transform.offset = hkvVec2(m_AnchorPosition.x, m_AnchorPosition.y) + m_AnchorOffset;
+  if (m_Anchor != Anchor::World || !m_Render)
+    return m_Render;
   hkvVec2 center;
   int width = 0, height = 0;
   if (!view.Project(m_AnchorPosition, center.x, center.y))
     return false;
   view.GetSize(width, height);
   const hkvVec2 size = VGuiTransform{transform.scale, {}}.Apply(m_ClientSize);
-  transform.offset = {KeepInPicture(center.x, size.x, static_cast<float>(width)),
-                      KeepInPicture(center.y, size.y, static_cast<float>(height))};
+  transform.offset = hkvVec2(KeepInPicture(center.x, size.x, static_cast<float>(width)),
+                             KeepInPicture(center.y, size.y, static_cast<float>(height))) +
+                     m_AnchorOffset;
   return true;
 }
 
@@ -261,7 +260,8 @@ void IVGUIContext::Paint(VGraphicsInfo& graphics, Layer layer)
 {
   VCompiledTechnique* technique = m_Technique ? m_Technique.Get() : VGUIManager::GlobalManager().GetDefaultTechnique();
   VGuiTransform transform;
-  if (!m_Render || !technique || !GetPaintTransform(transform) || std::exchange(m_IsPainting, true))
+  if (!technique || !GetPlace(*VisRenderContext_cl::GetCurrentContext(), transform) ||
+      std::exchange(m_IsPainting, true))
     return;
   graphics.Begin(transform, *technique);
   if (layer == Layer::Normal)

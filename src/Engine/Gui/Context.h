@@ -44,9 +44,21 @@ public:
   hkvVec2 GetOffset() const { return m_Transform.offset; }  // position of the client origin in pixels
 
   // Anchor. An anchored context ignores its offsets and is drawn at the anchor.
+  enum class Anchor
+  {
+    None,
+    Screen,
+    World
+  };
+  Anchor GetAnchor() const { return m_Anchor; }
   void SetScreenAnchor(const hkvVec3& position);  // pixels and depth of the point where the client origin goes
   // Centres the context on the projected point; hides it behind the camera.
   void SetWorldAnchor(const hkvVec3& position);
+  void SetAnchorOffset(hkvVec2 pixels) { m_AnchorOffset = pixels; }  // distance to the place at the anchor
+  hkvVec2 GetAnchorOffset() const { return m_AnchorOffset; }
+  // Calculates where the context is drawn in that view. Returns false if it isn't drawn, because rendering is off, or
+  // a world anchor lies behind the camera.
+  bool GetPlace(const VisRenderContext_cl& view, VGuiTransform& transform) const;
 
   // Output
   void SetRender(bool render) { m_Render = render; }                   // a context that is not drawn still ticks
@@ -71,17 +83,9 @@ protected:
 private:
   friend class VWindowBase;
 
-  enum class Anchor
-  {
-    None,
-    Screen,
-    World
-  };
-
   void Open(VDialog& dialog);
   void RebuildTransform();
   void UpdateMouseOver();
-  bool GetPaintTransform(VGuiTransform& transform) const;
 
   const std::shared_ptr<IVGUIContext*> m_Self;  // shared with the windows; becomes null at the end of the destructor
   VDialogCollection m_Dialogs;
@@ -101,6 +105,7 @@ private:
   VGuiTransform m_Transform;
   Anchor m_Anchor = Anchor::None;
   hkvVec3 m_AnchorPosition;
+  hkvVec2 m_AnchorOffset;
 
   bool m_Render = true;
   VSmartPtr<VCompiledTechnique> m_Technique;

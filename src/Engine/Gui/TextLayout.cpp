@@ -170,6 +170,14 @@ hkvVec2 VTextLayout::GetSize() const
   return {width, static_cast<float>(m_Lines.size()) * GetLineHeight()};
 }
 
+VRectanglef VTextLayout::GetBox(const VRectanglef& box, VTextAlignment horizontal, VTextAlignment vertical) const
+{
+  const hkvVec2 size = GetSize();
+  const hkvVec2 room = box.GetSize() - size;
+  return VRectanglef::FromSize(
+      box.min + hkvVec2(GetAlignedOffset(horizontal, room.x), GetAlignedOffset(vertical, room.y)), size);
+}
+
 // Painting
 
 // Visits each cell with the top left corner of its place in the line.

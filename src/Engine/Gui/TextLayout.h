@@ -32,6 +32,8 @@ public:
   int GetLineCount() const { return static_cast<int>(m_Lines.size()); }
   float GetLineHeight() const;
   hkvVec2 GetSize() const;
+  // Returns what the text covers if it is painted in that box.
+  VRectanglef GetBox(const VRectanglef& box, VTextAlignment horizontal, VTextAlignment vertical) const;
 
   struct Style
   {

@@ -66,6 +66,16 @@ const VTextLayout& VTextStates::GetLayout(int state, float width)
   return m_Layout;
 }
 
+VRectanglef VTextStates::GetTextBox(int state, const VRectanglef& box)
+{
+  const VTextState& text = (*this)[state];
+  if (text.text.IsEmpty() || text.color.a == 0)
+    return {box.min, box.min};
+  const VTextLayout& layout = GetLayout(state, box.GetSize().x);
+  return layout.GetBox({box.min + text.offset, box.max + text.offset}, text.horizontalAlignment,
+                       text.verticalAlignment);
+}
+
 void VTextStates::OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info, const VRectanglef& box)
 {
   const VTextState& text = (*this)[info.state];

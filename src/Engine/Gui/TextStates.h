@@ -29,6 +29,7 @@ public:
   bool Build(TiXmlElement* element, const char* path, bool write);  // keeps the values that the element does not give
   void OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info, const VRectanglef& box);
   const VTextLayout& GetLayout(int state, float width);
+  VRectanglef GetTextBox(int state, const VRectanglef& box);  // the part of the control's box that the text covers
 
   VTextState& operator[](int state) { return m_States[static_cast<size_t>(state)]; }
   const VTextState& operator[](int state) const { return m_States[static_cast<size_t>(state)]; }

@@ -11,6 +11,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Hud/HudLayout.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/World/VaelGame.h"
 
@@ -129,6 +130,7 @@ void GUIIngame::Reset()
   SetDialogVisible(m_NoticeDialog, false);
   SetDialogVisible(m_DamageOverTimeDialog, false);
   SetDialogVisible(m_SubtitleDialog, false);
+  m_WaitingEventTexts.clear();
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
   HideTutorialMessage();
@@ -171,6 +173,7 @@ void GUIIngame::HideTutorialMessage()
 void GUIIngame::HideEventText()
 {
   m_EventTextTimer = 0.0f;
+  m_WaitingEventTexts.clear();
   FadeOutIfVisible(m_EventTextDialog);
   FadeOutIfVisible(m_XpDialog);
 }
@@ -218,4 +221,5 @@ void GUIIngame::Update()
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
+  KeepHudElementsApart(seconds);
 }

@@ -29,7 +29,8 @@ public:
   // Messages
   // Notices are shown one after the other; a text that is already queued is ignored.
   void QueueNotice(const VString& textId);
-  void ShowEventText(const VString& text);  // adds a line above the current ones; an empty text fades all lines out
+  // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
+  void ShowEventText(const VString& text);
   int ShowSubtitle(const VString& text);    // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
@@ -101,6 +102,7 @@ private:
   void HideElements();
   void HideDamageFeedback();
   void CloseProgressBar();
+  void ShowWaitingEventTexts(VDialog& dialog);
   void UpdateEventText(float seconds);
   void UpdateNotices(float seconds);
 
@@ -143,6 +145,8 @@ private:
 
   DialogRef m_EventTextDialog;
   float m_EventTextTimer = 0.0f;
+  int m_EventLineCount = 0;
+  std::deque<VString> m_WaitingEventTexts;
   DialogRef m_TutorialDialog;
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;

@@ -100,25 +100,47 @@ void GUIIngame::UpdateNotices(float seconds)
 
 void GUIIngame::ShowEventText(const VString& text)
 {
-  constexpr float kEventTextTime = 3.0f;
   constexpr float kUntilNextFrame = 0.001f;
   if (IsAvatarDead())
     return;
   VDialog* dialog = OpenBelowLetterbox(m_EventTextDialog, "GUI\\Dialogs\\EventText.xml");
   if (!dialog)
     return;
-  m_EventTextTimer = text.IsEmpty() ? kUntilNextFrame : kEventTextTime;
   if (text.IsEmpty())
+  {
+    m_WaitingEventTexts.clear();
+    m_EventTextTimer = kUntilNextFrame;
     return;
-  VDlgControlBase& label = dialog->Items().Require("TEXT");
-  label.SetText(dialog->IsVisible() ? text + "\r\n" + label.GetText() : text);
-  dialog->FadeIn();
+  }
+  m_WaitingEventTexts.push_back(text);
+  ShowWaitingEventTexts(*dialog);
+}
+
+// Shows only as many lines at once as the player can read before they fade out. The others wait until then.
+void GUIIngame::ShowWaitingEventTexts(VDialog& dialog)
+{
+  constexpr float kEventTextTime = 3.0f;
+  constexpr int kMaxLines = 3;
+  if (!dialog.IsVisible())
+    m_EventLineCount = 0;
+  VDlgControlBase& label = dialog.Items().Require("TEXT");
+  for (; !m_WaitingEventTexts.empty() && m_EventLineCount < kMaxLines; ++m_EventLineCount)
+  {
+    const VString& text = m_WaitingEventTexts.front();
+    label.SetText(m_EventLineCount > 0 ? text + "\r\n" + label.GetText() : text);
+    m_WaitingEventTexts.pop_front();
+    m_EventTextTimer = kEventTextTime;
+    dialog.FadeIn();
+  }
 }
 
 void GUIIngame::UpdateEventText(float seconds)
 {
-  if (m_EventTextTimer > 0.0f && (m_EventTextTimer -= seconds) <= 0.0f && m_EventTextDialog)
+  if (!m_EventTextDialog)
+    return;
+  if (m_EventTextTimer > 0.0f && (m_EventTextTimer -= seconds) <= 0.0f)
     m_EventTextDialog->FadeOut();
+  ShowWaitingEventTexts(*m_EventTextDialog);
 }
 
 // Tutorial, subtitles and boxes

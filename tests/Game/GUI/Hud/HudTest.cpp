@@ -5,10 +5,12 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/ProgressBars.h"
+#include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/BloodDrop.h"
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Hud/HudLayout.h"
 #include "tests/Support/GuiGameTest.h"
 #include "tests/Support/ScreenTexts.h"
 
@@ -81,6 +83,18 @@ TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
   EXPECT_EQ(GetTextsOnScreen(), "alone\n");
 }
 
+TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
+{
+  for (const char* text : {"1", "2", "3", "4", "5"})
+    GetHud().ShowEventText(text);
+  RunSeconds(2.5f);
+  EXPECT_EQ(GetTextsOnScreen(), "3\r\n2\r\n1\n");
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "5\r\n4\n");
+  RunSeconds(3.5f);
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
 TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
 {
   EXPECT_EQ(GetHud().ShowTutorialMessage("infotext_leap", "plain"), 1);
@@ -115,6 +129,80 @@ TEST_F(HudTest, EveryLessonFitsIntoItsBox)
     ++count;
   }
   EXPECT_GT(count, 10);
+}
+
+// Returns the longest text whose ID begins like that.
+static VString GetLongestText(const char* beginning)
+{
+  std::vector<VString> lines;
+  ReadFileLines("texts.csv", lines);
+  VString longest;
+  for (const VString& line : lines)
+  {
+    if (!line.BeginsWith(beginning))
+      continue;
+    const VString text = GetGameGlobals()->GetTexts().ResolveText(line.Mid(0, line.Find(",")));
+    if (text.GetLength() > longest.GetLength())
+      longest = text;
+  }
+  return longest;
+}
+
+static std::string GetOverlaps()
+{
+  std::string pairs;
+  const std::vector<HudElement> elements = GetHudElements();
+  for (size_t i = 0; i < elements.size(); ++i)
+    for (size_t j = 0; j < i; ++j)
+      if (DoOverlap(elements[i].box, elements[j].box))
+        pairs += std::string(elements[i].dialog->GetFileName().AsChar()) + " covers " +
+                 elements[j].dialog->GetFileName().AsChar() + "\n";
+  return pairs;
+}
+
+TEST_F(HudTest, NoElementCoversAnother)
+{
+  const VSmartPtr<IVGUIContext> main = GetMainGUIContext();
+  const auto show = [&](const char* name, const char* item = nullptr, const VString& text = "") {
+    VDialog* dialog = main->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", name).AsChar());
+    dialog->SetVisible(true);
+    if (item)
+      dialog->Items().Require(item).SetText(text);
+  };
+  for (const hkvVec2 size : {hkvVec2(1920, 1080), hkvVec2(1920, 1440), hkvVec2(2560, 1080)})  // 16:9, 4:3, 64:27
+  {
+    main->CloseAllDialogs();
+    main->SetClientSize(size.x, size.y);
+    main->SetGUISpace(size.x, size.y, 0.0f, 0.0f);
+    VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, static_cast<int>(size.x), static_cast<int>(size.y));
+    const VString reward = GetLongestText("ui_notice_xp_") + " (+1000 XP)";
+    for (const char* name : {"Bloodpoints", "ShadowLeap", "DamageOverTime", "AiZoneState", "Progressbar", "XpProgress",
+                             "SkillSelector", "ShadowLeap_Help"})
+      show(name);
+    show("AiStateMessage", "TEXT", GetLongestText("notice_"));
+    show("EventText", "TEXT", reward + "\r\n" + reward + "\r\n" + reward);
+    show("DialogSubtitle", "TEXT", GetLongestText("dlg_"));
+    show("TutorialMessage", "TEXT", GetLongestText("infotext_"));
+    show("ChallengeInScene", "time", "Time: 12:34");
+    EXPECT_EQ(GetOverlaps(), "");
+
+    // They follow objects that may be anywhere in the picture.
+    std::vector<VSmartPtr<VGUIMainContext>> followers;
+    for (const char* name : {"InSceneGuiInteraction", "MissionMarker", "MissionMarker"})
+    {
+      followers.push_back(CreateHudGUIContext());
+      VDialog* dialog = followers.back()->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", name).AsChar());
+      dialog->Items().Require("TEXT").SetText("123 m");
+    }
+    for (float y = 0.0f; y < size.y - 100.0f; y += 50.0f)
+      for (float x = 0.0f; x < size.x - 420.0f; x += 50.0f)
+      {
+        for (const auto& follower : followers)
+          follower->SetScreenAnchor({x, y, 0.0f});
+        KeepHudElementsApart(1.0f);
+        ASSERT_EQ(GetOverlaps(), "") << "at " << x << ", " << y;
+      }
+  }
 }
 
 // The guards of the room that the player has left come after him.
