@@ -57,17 +57,19 @@ void CheckKills(const std::set<VString, VLessI>& objectKeys)
       VisError_cl::Warning("DefinitionCheck: %s:%zu: no level has the cutscene '%s'", kFile, i + 1, name.AsChar());
 }
 
+bool IsSkill(const std::vector<const TiXmlElement*>& skills, const VString& name)
+{
+  return std::ranges::any_of(skills, [&](const TiXmlElement* skill) { return name == skill->Value(); });
+}
+
 void CheckSkills(const TextTable& texts)
 {
   const DefinitionFile file("skills.xml");
   const std::vector<const TiXmlElement*> skills = file.GetElements("skills");
-  const auto isSkill = [&](const VString& name) {
-    return std::ranges::any_of(skills, [&](const TiXmlElement* skill) { return name == skill->Value(); });
-  };
   std::map<VString, const TiXmlElement*> slots;
   for (const TiXmlElement* skill : skills)
   {
-    if (const VString depends = GetAttribute(*skill, "depends"); !depends.IsEmpty() && !isSkill(depends))
+    if (const VString depends = GetAttribute(*skill, "depends"); !depends.IsEmpty() && !IsSkill(skills, depends))
       file.Warn(*skill, "depends names the gift '" + depends + "', which isn't there");
     if (const VString icon = GetAttribute(*skill, "icon");
         !icon.IsEmpty() && !texts.HasText("ui_skills_" + VString(skill->Value())))
@@ -104,6 +106,8 @@ void CheckCampaign(const TextTable& texts)
 {
   const DefinitionFile file("campaign.xml");
   const std::vector<const TiXmlElement*> levels = file.GetElements("campaign");
+  const DefinitionFile skillFile("skills.xml");
+  const std::vector<const TiXmlElement*> skills = skillFile.GetElements("skills");
   for (const TiXmlElement* level : levels)
   {
     const VString map = GetAttribute(*level, "map");
@@ -116,6 +120,9 @@ void CheckCampaign(const TextTable& texts)
         std::ranges::any_of(levels, [&](const TiXmlElement* each) { return GetAttribute(*each, "id") == other; });
     if (!other.IsEmpty() && !isLevel)
       file.Warn(*level, "unlockedBy names the level '" + other + "', which isn't there");
+    for (const VString& gift : SplitString(GetAttribute(*level, "gifts"), ',', true))
+      if (!IsSkill(skills, gift))
+        file.Warn(*level, "gifts names the gift '" + gift + "', which isn't there");
   }
 }
 

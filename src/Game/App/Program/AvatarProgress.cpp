@@ -2,6 +2,7 @@
 
 #include "Game/App/Campaign.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -25,16 +26,27 @@ static int GetStoredPoints(const CampaignLevel& level)
   return progress.skillPoints;
 }
 
-// A challenge is not part of the story: it starts with the most points stored for any story level. The first of them is
-// spent on the gift that its rules speak of, before the player can spend it on another.
-static void BeginChallenge(Avatar& avatar)
+// A challenge is not part of the story: it starts with the most points stored for any story level.
+static int GetChallengePoints()
 {
-  int points = 1;
+  int points = 0;
   for (const CampaignLevel& other : GetVaelApp()->GetCampaignLevels())
     if (!other.isChallenge)
       points = std::max(points, GetStoredPoints(other));
-  avatar.m_Experience.UnusedSkillPoints = points;
-  avatar.GetSkillManager().LearnSkill("vampiric_vision");
+  return points;
+}
+
+// Spends the first points on the level's gifts, before the player can spend them on others.
+static void BeginWith(int points, const CampaignLevel& level, Avatar& avatar)
+{
+  SkillManager& skills = avatar.GetSkillManager();
+  int& unusedPoints = avatar.m_Experience.UnusedSkillPoints;
+  unusedPoints = points;
+  for (const VString& gift : SplitString(level.gifts, ',', true))
+  {
+    unusedPoints = std::max(unusedPoints, skills.GetLearnableSkillPoints(gift));
+    skills.LearnSkill(gift);
+  }
 }
 
 static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
@@ -61,11 +73,11 @@ void ContinueProgress(const std::optional<AvatarProgress>& carried, const Campai
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
   const bool isChallenge = level && level->isChallenge;
   if (avatar && isChallenge)
-    BeginChallenge(*avatar);
+    BeginWith(GetChallengePoints(), *level, *avatar);
   else if (avatar && carried)
     ContinueWith(*carried, *avatar);
-  else if (avatar && chosenLevel)
-    avatar->m_Experience.UnusedSkillPoints = GetStoredPoints(*chosenLevel);
+  else if (avatar && level)
+    BeginWith(chosenLevel ? GetStoredPoints(*chosenLevel) : 0, *level, *avatar);
   if (level && !isChallenge)
     RecordLevelReached(*level, avatar);
 }
