@@ -113,7 +113,7 @@ void XPSystem::RecordKillAwareness()
   if (!victim)
     return;
   const IAIInstance* ai = victim->GetAI();
-  if (IsLevelHostile() || (ai && ai->IsHostile()))
+  if (IsLevelHostile() || (ai && (ai->IsHostile() || ai->IsFullyAware())))
     m_eKillAwareness = Hostile;
   else
     m_eKillAwareness = ai && ai->IsSuspicious() ? Suspicious : Unaware;

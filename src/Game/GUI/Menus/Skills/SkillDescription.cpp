@@ -67,6 +67,8 @@ VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned,
     const VString line = texts.ResolveText("ui_skillmenu_info_" + info);
     description += "\n" + FormatSkillDescription(line, skill, GetCommonSkillNumber);
   };
+  if (skill.m_Slot > 0)
+    appendLine("hand");
   for (const VString& info : SplitString(skill.m_Info, ';', true))
     appendLine(info);
   if (isLearned)
