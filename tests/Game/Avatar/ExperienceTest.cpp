@@ -20,7 +20,7 @@ protected:
   {
     m_Data.Write("skills.xml",
                  "<skills><difficulty_normal points='0' difficulty_kill_xp_bonus='5'/>"
-                 "<basics learned='true' points='0'/></skills>");
+                 "<basics learned='true' points='0'/><confuse points='1'/></skills>");
     m_Data.Write("Xp.xml", rules);
     GetGame().GetXPSystem().LoadFromFile();
     LoadHouse("<Assumption name='$ai_isDead'/>");
@@ -123,7 +123,26 @@ TEST_F(ExperienceTest, AKillPaysForWhatItsVictimKnew)
     GetKnowledge(bill).state.type = kAIStateType_Invalid;
     EXPECT_EQ(RunNode(kill), xp) << state << isLevelHostile;
   }
+  // He looks at the player, and will shoot in a moment.
+  GetKnowledge(bill).avatarAwareness = 1.0f;
+  GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Normal);
+  GetGame().GetXPSystem().RecordKillAwareness();
+  EXPECT_EQ(RunNode(kill), 65);
   GetInstantKillManager().m_pVictim = nullptr;
+}
+
+TEST_F(ExperienceTest, AFreeGiftLeavesThePlayerHisPoints)
+{
+  Begin();
+  const int& points = m_Avatar->m_Experience.UnusedSkillPoints;
+  const SkillManager& skills = m_Avatar->GetSkillManager();
+  RunNode("<SkillManagerNode nodeId='1' SkillName='confuse'/>");
+  EXPECT_FALSE(skills.IsLearned("confuse"));
+  const VString gift = "<SkillManagerNode nodeId='1' SkillName='confuse' IsFree='TRUE'/>";
+  RunNode(gift);
+  EXPECT_TRUE(skills.IsLearned("confuse") && points == 0);
+  RunNode(gift);
+  EXPECT_EQ(points, 1) << "he has learned it before, and may choose another";
 }
 
 TEST_F(ExperienceTest, OnlyTheFirstReadingOfALetterPays)

@@ -67,7 +67,7 @@ private:
 };
 V_DEFINE_NODE(SkillLevelNode, Node);
 
-// Makes the avatar learn a skill if he has enough skill points, and tells the player.
+// Makes the avatar learn a skill, and tells the player.
 class SkillManagerNode : public Node
 {
   V_DECLARE_CLASS
@@ -80,12 +80,24 @@ public:
         "Name of the skill to learn. Learning a skill will only succeed if the player as sufficient skill points, has "
         "all dependencies, doesn't already know it, ...",
         "dropdownlist(SkillManagerSkills)");
+    list.Add<&SkillManagerNode::m_IsFree>(
+        "IsFree", "FALSE",
+        "If true, the skill needs no skill points. A player who has learned it before "
+        "gets its points instead.");
   }
   void OnStart() override
   {
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    Avatar* avatar = VaelGame::Get()->m_Avatar;
     GUIIngame* hud = GetGUIIngame();
-    if (!avatar || !avatar->GetSkillManager().LearnSkill(m_SkillName) || !hud)
+    if (!avatar || !hud)
+      return;
+    SkillManager& skills = avatar->GetSkillManager();
+    const int points = skills.GetLearnableSkillPoints(m_SkillName);
+    if (m_IsFree && skills.IsLearned(m_SkillName))
+      return avatar->AddExperience(nullptr, 0, points, false);
+    if (m_IsFree)
+      avatar->m_Experience.UnusedSkillPoints += points;
+    if (!skills.LearnSkill(m_SkillName))
       return;
     const TextTable& texts = GetGameGlobals()->GetTexts();
     const VString name = texts.GetText(("ui_skills_" + m_SkillName).View());
@@ -104,6 +116,7 @@ public:
 
 private:
   VString m_SkillName;
+  bool m_IsFree = false;
 };
 V_DEFINE_NODE(SkillManagerNode, Node);
 
