@@ -175,12 +175,19 @@ protected:
   }
 
 private:
-  // Returns false while the player holds the control to strike the boss: a blow that has begun must land.
+  // Returns false while the player strikes, leaps, or has just come into reach: he has earned the time to strike. A
+  // boss who has been struck vanishes at once.
   bool TryToVanish()
   {
+    const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (avatar && avatar->IsDrainingTarget(m_Context.enemy))
+    if (enemy.m_IsBeingKilled || (avatar && (avatar->IsDrainingTarget(&enemy) || avatar->IsTeleporting())))
       return false;
+    if (!enemy.IsRecovering() && m_SecondsToStrike > 0.0f && IsInReachOf(avatar))
+    {
+      m_SecondsToStrike -= Vision::GetTimer()->GetTimeDifference();
+      return false;
+    }
     if (m_TeleportEffect)
     {
       m_TeleportEffect->Reset();
@@ -189,6 +196,11 @@ private:
     ShowWeapon(false);
     m_Context.enemy->m_IsBeaming = true;
     return true;
+  }
+  bool IsInReachOf(const Avatar* avatar) const
+  {
+    constexpr float kReach = 350.0f;
+    return avatar && avatar->IsAlive() && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
   // saved. He may have vanished from the ground, after a blow.
@@ -222,6 +234,7 @@ private:
   static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
   float m_Countdown = kBeamTime;
+  float m_SecondsToStrike = 1.5f;  // for which he waits once the player is in reach; not saved
   hkvVec3 m_StartPosition;
 };
 

@@ -1,10 +1,12 @@
 #include "Engine/Base/Profiling.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -80,6 +82,21 @@ bool SelectionManager::IsOffered(uint32_t requested) const
   return std::ranges::any_of(m_Slots, [requested](const SelectionCandidate& slot) { return slot.actions & requested; });
 }
 
+// True if somebody stands in the middle of the picture on whom the skill has no effect even from nearby, such as a
+// boss.
+static bool IsAimingAtImmuneEnemy(const Skill& skill)
+{
+  constexpr float kBorder = 0.35f;  // fraction of the picture
+  for (const Enemy& enemy : EnemyRange())
+  {
+    float x = 0.0f, y = 0.0f, depth = 0.0f;
+    if (enemy.IsActive() && enemy.IsVisible() && !skill.CanUseOn(&enemy, 0.0f) &&
+        ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) && IsOnScreen(x, y, kBorder))
+      return true;
+  }
+  return false;
+}
+
 // Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
@@ -100,7 +117,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   else if (IsCoolingDown(selected))
     PlayCooldownDenyFeedback();
   else if (!hasTarget)
-    RefuseWithNotice("ui_notice_skill_no_target");
+    RefuseWithNotice(IsAimingAtImmuneEnemy(*selected) ? "ui_notice_skill_immune" : "ui_notice_skill_no_target");
   return false;
 }
 

@@ -1,10 +1,14 @@
 #include "Engine/Gui/Context.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -15,6 +19,9 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <cmath>
 
 // Mission markers
 
@@ -59,14 +66,39 @@ static bool HasPrompt(const hkvVec3& goal)
   return box.Contains(goal);
 }
 
-// Returns true if the goal is an enemy who has vanished from there, and will appear elsewhere.
-static bool HasVanished(const hkvVec3& goal)
+// Returns the boss who is the goal, or null.
+static const Enemy* FindBossAt(const hkvVec3& goal)
 {
   constexpr float kReach = 50.0f;
   for (const Enemy& enemy : EnemyRange())
-    if (enemy.m_IsBeaming && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
-      return true;
-  return false;
+    if (enemy.IsActive() && !enemy.CanBeConfused() && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
+      return &enemy;
+  return nullptr;
+}
+
+// Places the marker at the edge of the picture to which the player has to turn.
+static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
+{
+  constexpr float kHalfView = 30.0f;  // degrees; the marker stands at the left or right edge for goals further aside
+  constexpr float kHeight = 0.4f;     // fraction of the picture, at those edges
+  const VisObject3D_cl& camera = *GetMainCamera();
+  const hkvVec3 toGoal = (goal - camera.GetPosition()).GetNormalized();
+  const float aside = std::clamp(GetYawBetween(toGoal, camera.GetDirection()) / kHalfView, -1.0f, 1.0f);
+  const hkvVec2 size(marker.GetClientSize().x * marker.GetScale().x, marker.GetClientSize().y * marker.GetScale().y);
+  const hkvVec2 room = GetPictureSize() - size;
+  const float nearestEdge = toGoal.z > camera.GetDirection().z ? 0.0f : room.y;
+  marker.SetScreenAnchor(
+      {room.x * (0.5f + 0.5f * aside), std::abs(aside) < 1.0f ? nearestEdge : room.y * kHeight, 0.0f});
+}
+
+// A boss moves all the time, so the player must know where to look for him.
+static void PlaceMarker(IVGUIContext& marker, const hkvVec3& goal, bool isBoss)
+{
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  if (isBoss && !(ProjectToScreen(goal, x, y, depth) && IsOnScreen(x, y, 0.0f)))
+    PlaceAtEdge(marker, goal);
+  else
+    marker.SetWorldAnchor(goal);
 }
 
 void GUIIngame::UpdateMissionMarkers()
@@ -82,9 +114,11 @@ void GUIIngame::UpdateMissionMarkers()
     if (!marker.context)
       return;
     marker.context->SetRender(isShown);
-    marker.context->SetWorldAnchor(marker.position);
+    const Enemy* boss = FindBossAt(marker.position);
+    const bool hasVanished = boss && boss->m_IsBeaming;  // and will appear elsewhere
+    PlaceMarker(*marker.context, marker.position, boss != nullptr);
     VDialog& dialog = *marker.context->GetFirstOpenDialog();
-    if (HasPrompt(marker.position) || HasVanished(marker.position))
+    if (HasPrompt(marker.position) || hasVanished)
       dialog.FadeOut();
     else if (!dialog.IsVisible() || dialog.IsFadingOut())
       dialog.FadeIn();
