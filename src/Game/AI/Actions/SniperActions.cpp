@@ -175,17 +175,23 @@ protected:
   }
 
 private:
-  // Returns false while the player strikes, leaps, or has just come into reach: he has earned the time to strike. A
-  // boss who has been struck vanishes at once.
+  // Returns false while the player strikes, and gives him time to leap to the boss and to strike there. A boss who has
+  // been struck vanishes at once.
   bool TryToVanish()
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (enemy.m_IsBeingKilled || (avatar && (avatar->IsDrainingTarget(&enemy) || avatar->IsTeleporting())))
+    if (enemy.m_IsBeingKilled || (avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
-    if (!enemy.IsRecovering() && m_SecondsToStrike > 0.0f && IsInReachOf(avatar))
+    if (avatar && avatar->IsTeleporting())
     {
-      m_SecondsToStrike -= Vision::GetTimer()->GetTimeDifference();
+      m_SecondsToAct = kSecondsToAct;
+      return false;
+    }
+    const bool isInDanger = avatar && avatar->IsAlive() && (avatar->IsAimingLeap() || IsInReachOf(*avatar));
+    if (!enemy.IsRecovering() && isInDanger && m_SecondsToAct > 0.0f)
+    {
+      m_SecondsToAct -= Vision::GetTimer()->GetTimeDifference();
       return false;
     }
     if (m_TeleportEffect)
@@ -197,10 +203,10 @@ private:
     m_Context.enemy->m_IsBeaming = true;
     return true;
   }
-  bool IsInReachOf(const Avatar* avatar) const
+  bool IsInReachOf(const Avatar& avatar) const
   {
     constexpr float kReach = 350.0f;
-    return avatar && avatar->IsAlive() && avatar->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
+    return avatar.GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
   // saved. He may have vanished from the ground, after a blow.
@@ -234,7 +240,8 @@ private:
   static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
   float m_Countdown = kBeamTime;
-  float m_SecondsToStrike = 1.5f;  // for which he waits once the player is in reach; not saved
+  static constexpr float kSecondsToAct = 1.5f;
+  float m_SecondsToAct = kSecondsToAct;  // what is left of the player's time; not saved
   hkvVec3 m_StartPosition;
 };
 
