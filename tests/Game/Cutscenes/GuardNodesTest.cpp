@@ -1,4 +1,6 @@
+#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/ConditionManager.h"
 #include "tests/Support/GuardTest.h"
 
 namespace
@@ -42,6 +44,25 @@ TEST_F(GuardNodesTest, ZonesSeeBadlyOnlyDuringTheNode)
   EXPECT_TRUE(AIZoneMgr::Get()->FindActiveZone("hall")->GetSensorModification());
   RunSeconds(1.0f);
   EXPECT_FALSE(AIZoneMgr::Get()->FindActiveZone("hall")->GetSensorModification());
+}
+
+// A lesson waits for calm and for its turn, and doesn't keep others from their turn meanwhile.
+TEST_F(GuardNodesTest, OnlyWhoIsUnnoticedTakesTheFlag)
+{
+  ConditionManager& flags = *ConditionManager::GetSceneConditionManager();
+  Cutscene& cutscene = Start("<WaitUntilUnnoticedNode nodeId='1' Flag='free'/>");
+  GetGame().m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({500, 500, 0}, kPlayerModel));
+  const auto notice = [&](float awareness) {
+    GetKnowledge(GetGuard("bill")).avatarAwareness = awareness;
+    cutscene.ThinkFunction();
+  };
+  notice(0.0f);
+  EXPECT_TRUE(cutscene.IsRunning());
+  flags.SetFlag("free");
+  notice(0.5f);
+  EXPECT_TRUE(cutscene.IsRunning() && flags.IsFlagSet("free"));
+  notice(0.0f);
+  EXPECT_FALSE(cutscene.IsRunning() || flags.IsFlagSet("free"));
 }
 
 TEST_F(GuardNodesTest, AwarenessIsAwaited)

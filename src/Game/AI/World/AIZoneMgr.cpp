@@ -122,11 +122,12 @@ void AIZoneMgr::ForgetAvatar()
     zone->ForgetAvatar();
 }
 
+// Guards in rooms that aren't shown don't think, and would remember for ever what they saw last.
 static bool Notices(const AIContext& ai, const Avatar& avatar)
 {
   constexpr float kNear = 1500.0f;
   const AIKnowledge& knowledge = *ai.knowledge;
-  if (!ai.enemy->IsActive() || !ai.enemy->IsCombatantType())
+  if (!ai.enemy->IsActive() || !ai.enemy->IsCombatantType() || !ai.enemy->IsUpdatedThisFrame())
     return false;
   const bool isAlarmed =
       knowledge.state.type == kAIStateType_Suspicious || knowledge.state.type == kAIStateType_Hostile;

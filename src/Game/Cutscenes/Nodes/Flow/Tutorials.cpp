@@ -393,7 +393,9 @@ private:
   bool MustWait(const GUIIngame& hud) const
   {
     const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
-    return isOther && hud.m_IsTutorialMessageUrgent && !IsUrgent() && !m_IsModal && !m_TextName.IsEmpty();
+    // A text that comes late anyway doesn't replace another.
+    return isOther && (hud.m_IsTutorialMessageUrgent || m_IsWaiting) && !IsUrgent() && !m_IsModal &&
+           !m_TextName.IsEmpty();
   }
   // Shows the text for its whole time, or waits with it.
   void Show(GUIIngame& hud)
