@@ -31,7 +31,7 @@ std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
   const VisPath_cl* pillars = m_Context.zone ? m_Context.zone->pillarArena.path.Get() : nullptr;
   if (!controller || !pillars || path.size() < 2)
     return path;
-  const NxSphere body{path.front() + kChest, controller->GetCapsuleRadius() * 0.5f};  // his shoulders may brush past
+  const NxSphere body{path.front() + kChest, controller->GetCapsuleRadius()};
   const hkvVec3 way = path.back() - path.front();
   const float share =
       vPhysXModule::Get()->GetNxScene()->linearSphereSweep(body, way, {.mask = kCollisionMask_Geometry});

@@ -69,7 +69,7 @@ static bool HasPrompt(const hkvVec3& goal)
 // Returns the boss who is the goal, or null.
 static const Enemy* FindBossAt(const hkvVec3& goal)
 {
-  constexpr float kReach = 50.0f;
+  constexpr float kReach = 200.0f;  // the marker follows a boss who runs with a delay
   for (const Enemy& enemy : EnemyRange())
     if (enemy.IsActive() && !enemy.CanBeConfused() && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
       return &enemy;
