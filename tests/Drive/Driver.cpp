@@ -57,6 +57,7 @@ const Driver::Command Driver::kCommands[] = {
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
+    {"takedowns", &Driver::TakeDownAround},    // N GUARD
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 stops the film

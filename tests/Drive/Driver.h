@@ -94,6 +94,7 @@ private:
 
   void LookAround(const VString& count);  // in Views.cpp
   void RunIntoObstacles(const VString& count);  // in Obstacles.cpp
+  void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp
 
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);

@@ -114,7 +114,7 @@ bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) con
 }
 
 // Sets the places of both characters. Their distance and directions come from the two clips. The victim turns, so that
-// the avatar's place is on the side from which he has come.
+// the avatar's place is on the side from which he can come.
 void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
 {
   constexpr float kLowerFloor = 50.0f;  // a drain from a floor this much lower pulls the victim down
@@ -131,7 +131,8 @@ void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
   if (m_eKind == KillType_Drain && origin.z - kLowerFloor > avatar.GetPosition().z)
     origin.z -= kLowerFloor;
   const hkvVec3 offset = avatarStart - victimStart;
-  const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, avatar.GetPosition() - origin);
+  const hkvVec3 side = GetInstantKillManager().FindApproach(victim).value_or(avatar.GetPosition() - origin);
+  const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, side);
   m_Frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
 
   const hkvVec3 place = origin + m_Frame * offset;

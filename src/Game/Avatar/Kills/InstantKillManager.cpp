@@ -4,6 +4,9 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
@@ -409,6 +412,38 @@ bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) cons
   return m_pAvatar && std::ranges::any_of(m_Kills, [&](const std::unique_ptr<InstantKill>& kill) {
            return IsWanted(*kill, kind) && kill->IsPossibleFor(*m_pAvatar, victim, false);
          });
+}
+
+// Tests with a slim body, because the avatar slips past what only touches him. Steps don't count.
+static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kRadius = 8.0f;
+  constexpr hkvVec3 kKnee(0, 0, 45), kHip(0, 0, 105);
+  return vPhysXModule::Get()
+      ->GetNxScene()
+      ->linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, {.mask = kCollisionMask_Geometry}, 1)
+      .empty();
+}
+
+std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
+{
+  constexpr float kStep = 15.0f, kWidestAngle = 120.0f;  // degrees
+  constexpr float kArm = 80.0f;                          // longest distance between the two in any clip
+  constexpr hkvVec3 kHighestStep(0, 0, 26);
+  const hkvVec3& start = m_pAvatar->GetPosition();
+  const hkvVec3& end = victim.GetPosition();
+  const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
+  if (IsWayFree(start, end))
+    return ownSide;
+  for (float angle = kStep; angle <= kWidestAngle; angle += kStep)
+    for (const float turn : {angle, -angle})
+    {
+      const hkvVec3 side = RotateAroundUpAxis(ownSide, turn);
+      const hkvVec3 place = end + side * kArm;
+      if (IsWayFree(start, place) && IsWayFree(place, end) && m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim))
+        return side;
+    }
+  return std::nullopt;
 }
 
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,

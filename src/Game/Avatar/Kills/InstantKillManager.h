@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Avatar;
@@ -64,6 +65,10 @@ public:
 
   // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
+  // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
+  // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
+  // victim, or nothing if there is no such place, for example behind a low wall.
+  std::optional<hkvVec3> FindApproach(const Enemy& victim) const;
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
   // avatar or, if there is none, the given character.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,

@@ -1,7 +1,5 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
-#include "Engine/Physics/CollisionGroups.h"
-#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/App/DebugOutput.h"
@@ -222,13 +220,6 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
   return actions != 0 && !overwrite.OverwriteIcon.IsEmpty() ? actions | UsableActionType::Overwrite : actions;
 }
 
-// False if something is in the way of a takedown, such as a low wall.
-static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr hkvVec3 kKnee(0, 0, 45);
-  return AITraceLine(start + kKnee, end + kKnee, nullptr, kCollisionMask_Geometry);
-}
-
 bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
 {
   const auto* enemy = VCast<Enemy>(object);
@@ -238,17 +229,19 @@ bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
 
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
+  constexpr float kWalkedAway = 100.0f;  // a victim may walk this far while the player holds the control to drain him
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
   if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
     return 0;
   if (GetInstantKillManager().IsRunning())  // the last victim is still falling
     return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
-  if (CanUseSkill("instant_kill", &enemy, distance) && CanStrikeFromHere(enemy))
+  const float takedownDistance = m_Avatar->IsDrainingTarget(&enemy) ? distance - kWalkedAway : distance;
+  if (CanUseSkill("instant_kill", &enemy, takedownDistance) && CanStrikeFromHere(enemy))
     actions |= UsableActionType::Kill;
-  if (CanUseSkill("drain", &enemy, distance))
+  if (CanUseSkill("drain", &enemy, takedownDistance))
     actions |= UsableActionType::Drain;
-  if (actions != 0 && !IsWayFree(m_Avatar->GetPosition(), enemy.GetPosition()))
+  if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
     actions = 0;
   const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&

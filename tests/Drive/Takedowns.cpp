@@ -1,0 +1,113 @@
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/UsableActions.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Driver.h"
+#include "tests/Drive/OddPlaces.h"
+#include "tests/Drive/PlayerHands.h"
+
+#include <cstdio>
+
+namespace
+{
+// Returns true if a step or two aside is all that the way there takes more than a straight line.
+bool IsShortWalk(const hkvVec3& from, const hkvVec3& to)
+{
+  constexpr float kSearchRadius = 60.0f, kDetour = 40.0f;
+  float length = 0.0f;
+  return SearchNavMeshPath(from, to, kSearchRadius, 0, nullptr, &length, {}) &&
+         length < from.GetDistanceTo(to) + kDetour;
+}
+
+// Returns how far the player is from the place where the running takedown wants him.
+float GetDistanceToPlace()
+{
+  constexpr int kAvatarPlace = 2;
+  const InstantKillManager& kills = GetInstantKillManager();
+  const VString& text = kills.m_pCurrentKill->m_pCutscene.Get()->GetParam(kAvatarPlace);
+  hkvVec3 place;
+  if (std::sscanf(text.AsChar(), "Marker:%f,%f,%f", &place.x, &place.y, &place.z) != 3)
+    return 0.0f;
+  return kills.m_pAvatar->GetPosition().GetDistanceTo(place);
+}
+
+// Puts the guard at an odd place and the player within reach of him.
+void PlacePair(OddPlaces& tour, Enemy& guard)
+{
+  constexpr float kNearest = 80.0f, kFarthest = 230.0f;
+  hkvVec3 post, place;
+  do
+  {
+    post = tour.ChooseStart();
+    const float angle = tour.ChooseBetween(0.0f, 6.28f);
+    place = post + hkvVec3(std::cos(angle), std::sin(angle), 0) * tour.ChooseBetween(kNearest, kFarthest);
+  } while (!OddPlaces::FindFloor(place) || !tour.CanStandAt(place));
+  guard.SetPatrolPath(nullptr);
+  guard.TeleportTo(post, true, true);
+  guard.SetOrientation({tour.ChooseBetween(-180.0f, 180.0f), 0.0f, 0.0f});
+  guard.SetGuardPosition(guard.GetPosition(), guard.GetDirection(), false);
+  tour.PlacePlayer(place);
+}
+}
+
+// Takes the guard down again and again at odd places, in turn with a blow and by drinking his blood.
+void Driver::TakeDownAround(const VString& countAndGuard)
+{
+  constexpr float kTimeToLook = 0.5f, kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f;  // seconds
+  constexpr float kTolerance = 50.0f;  // the clip moves him, too
+  const std::vector<VString> words = SplitString(countAndGuard, ' ', true);
+  int count = 0, offers = 0;
+  if (words.size() != 2 || !ReadFrameCount(words[0], count))
+    return Fail("takedowns of whom?");
+  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
+  RunLine("console drive_save 5");
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    RunLine("console drive_load 5; ai_btDisabled 1");
+    RunFrames("3");
+    auto* guard = VCast<Enemy>(ResolveObjectReference(words[1].AsChar()));
+    if (!guard)
+      return Fail("there is no guard " + words[1]);
+    OddPlaces tour(EngineRand());
+    PlacePair(tour, *guard);
+    const hkvVec3 place = VaelGame::Get()->m_Avatar->GetPosition(), post = guard->GetPosition();
+    for (float time = 0.0f; time < kTimeToLook; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      PlayerHands::LookAt(post + hkvVec3(0, 0, 120));
+      RunFrame();
+    }
+    PlayerHands::StopLooking();
+    const VString where =
+        FormatString("from %.0f %.0f %.0f at %.0f %.0f %.0f", place.x, place.y, place.z, post.x, post.y, post.z);
+    if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
+    {
+      if (!VaelGame::Get()->m_Avatar->IsBurningInUvLight() && IsShortWalk(place, post))
+        Fail("no takedown is offered " + where);
+      continue;
+    }
+    ++offers;
+    const bool drains = i % 2 == 0;
+    ExecuteConsoleLine("ai_btDisabled 0");  // a guard without AI can't be taken down
+    PlayerHands::Press(PlayerHands::Command::Use);
+    RunSeconds(drains ? kTimeToDrain : kTimeToStrike);
+    if (!drains)
+      PlayerHands::Release(PlayerHands::Command::Use);
+    RunSeconds(kTimeToAlign);
+    if (!GetInstantKillManager().IsRunning())
+      Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);
+    else if (GetDistanceToPlace() > kTolerance)
+      Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
+    PlayerHands::Release(PlayerHands::Command::Use);
+  }
+  ConsolePrint("takedowns: %i of %i places offered one", offers, count);
+}
