@@ -4,6 +4,7 @@
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/World/JobList.h"
 #include "Game/World/References/ObjectReference.h"
@@ -94,10 +95,12 @@ void PrintWhereabouts(GrannyEntity& figure, const ConsoleArgs& args)
                       : figure.IsSteererBusy()    ? "walks"
                                                   : "stands";
   const auto* enemy = VCast<Enemy>(&figure);
-  ConsolePrint("%s %s at %.0f %.0f %.0f, ankles at %.0f and %.0f, in %s%s", args.GetString(1), doing, position.x,
+  const auto* avatar = VCast<Avatar>(&figure);
+  ConsolePrint("%s %s at %.0f %.0f %.0f, ankles at %.0f and %.0f, in %s%s%s", args.GetString(1), doing, position.x,
                position.y, position.z, figure.GetBonePosition(BONE_LEFT_FOOT).z,
                figure.GetBonePosition(BONE_RIGHT_FOOT).z, figure.GetCurrentStatePath().AsChar(),
-               enemy && enemy->GetState() == kEnemyState_Confused ? ", confused" : "");
+               enemy && enemy->GetState() == kEnemyState_Confused ? ", confused" : "",
+               avatar && avatar->WantsToSneak() ? ", sneaking" : "");
 }
 
 void Confuse(GrannyEntity& figure, const ConsoleArgs& args)

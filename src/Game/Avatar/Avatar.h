@@ -90,10 +90,11 @@ public:
   bool IsTeleporting() const { return m_bTeleporting; }
   bool IsDragging() const { return m_bDragging; }
   bool IsZoomed() const { return m_bZoomed; }
-  bool IsLeapPrepared() const { return m_bShadowLeapPressed; }
-  bool IsAimingLeap() const;  // the leap is prepared, and its control still held
-  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
-  bool IsShadowKillSelected() const;                                   // also true during a teleport
+  bool IsLeapPrepared() const;  // the next press of the kill control leaps, or the release of the leap's control
+  bool IsAimingLeap() const;    // the leap is prepared, and its control still held
+  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;    // also true before the drain starts
+  float GetDrainHoldShare(const VisTypedEngineObject_cl* target) const;  // 1 when he has held it for long enough
+  bool IsShadowKillSelected() const;                                     // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
 
   // Movement (AvatarMovement.cpp)
@@ -204,7 +205,9 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;                   // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool IsBusy() const;  // true while presses have to wait
+  bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
   bool IsLeapDue() const;  // the player has let go of the leap's control too early
@@ -284,8 +287,11 @@ private:
   // Controls
   bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
-  bool m_WasFree = false;  // the result of IsFree in the last frame
+  bool m_WasFree = false;        // the result of IsFree in the last frame
+  float m_TimeSinceBusy = 0.0f;  // in seconds; 0 unless IsFree
   bool m_bShadowLeapPressed = false;
+  bool m_HasLeapt = false;           // the player has already leapt since he pressed the leap's control
+  bool m_IsSneakToggleDue = false;   // requested while the avatar was busy
   uint32_t m_LateActions = 0;        // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;   // remaining seconds in which these actions may still start
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect

@@ -23,6 +23,8 @@ namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
+// After a leap, the selection needs a moment to see who stands there.
+constexpr float kTimeToLookRound = 0.15f;  // seconds
 // Marks a press that has had an effect, so that holding or releasing the control has none.
 constexpr float kPressIsConsumed = -FLT_MAX;
 
@@ -66,6 +68,17 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
          GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
 }
 
+float Avatar::GetDrainHoldShare(const VisTypedEngineObject_cl* target) const
+{
+  return IsDrainingTarget(target) ? std::min(m_fKillHoldTime / kDrainHoldTime, 1.0f) : 0.0f;
+}
+
+// Who keeps the control held after a leap still aims, but he strikes first if he has arrived beside somebody.
+bool Avatar::IsLeapPrepared() const
+{
+  return m_bShadowLeapPressed && !(m_HasLeapt && GetSelectionManager()->IsOffered(UsableActionType::Kill));
+}
+
 bool Avatar::IsAimingLeap() const
 {
   const bool isHeld = GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
@@ -74,14 +87,26 @@ bool Avatar::IsAimingLeap() const
 
 // Actions that the player requests while the avatar is busy
 
+bool Avatar::IsBusy() const
+{
+  return !IsFree() || GetInstantKillManager().NeedsAvatar() || (m_HasLeapt && m_TimeSinceBusy < kTimeToLookRound);
+}
+
+bool Avatar::PerformAction(uint32_t actions)
+{
+  const bool hasStarted = GetSelectionManager()->PerformAction(actions);
+  m_HasLeapt |= hasStarted && (actions & kTeleportActions) != 0;
+  return hasStarted;
+}
+
 // Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
 // follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
   constexpr float kPatience = 0.5f;  // seconds
   m_LateActions = 0;
-  if (IsFree() && !GetInstantKillManager().NeedsAvatar())
-    return GetSelectionManager()->PerformAction(actions);
+  if (!IsBusy())
+    return PerformAction(actions);
   if (!VaelGame::Get()->IsBlocked(BlockKind::Borders))
     m_LateActions = actions;
   m_fLateRequestTime = kPatience;
@@ -95,6 +120,10 @@ void Avatar::CarryOutLateRequest()
   // Who clicks during a leap wants to strike when he arrives, however early that is.
   if (!m_bTeleporting || IsLeapDue())
     m_fLateRequestTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
+  // He has clicked during a leap with the leap's control held, and there is nobody to strike.
+  if (m_HasLeapt && IsLeapPrepared() && !IsPadInUse() && !IsBusy() && m_LateActions & kInteractionActions &&
+      !GetSelectionManager()->IsOffered(m_LateActions))
+    m_LateActions = kTeleportActions;
   const bool isReady = CanAct() && !GetInstantKillManager().NeedsAvatar() &&
                        (m_LateActions & kSkillActions || GetSelectionManager()->IsOffered(m_LateActions));
   if (!isReady && m_fLateRequestTime > 0.0f)
@@ -103,7 +132,7 @@ void Avatar::CarryOutLateRequest()
   if (isReady)
   {
     m_fKillHoldTime = kPressIsConsumed;
-    GetSelectionManager()->PerformAction(actions);
+    PerformAction(actions);
   }
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
@@ -147,7 +176,10 @@ void Avatar::HandleControls()
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
+  m_TimeSinceBusy = IsFree() ? m_TimeSinceBusy + Vision::GetTimer()->GetUnslowedTimeDifference() : 0.0f;
   CarryOutLateRequest();
+  if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
+    OnSneakTogglePressed();
 }
 
 // Handles controls that were released while a menu was open or the avatar couldn't act. Their handlers have not been
@@ -170,6 +202,7 @@ void Avatar::LetGoOfReleasedControls()
 void Avatar::ReleaseControls()
 {
   m_LateActions = 0;
+  m_IsSneakToggleDue = false;
   LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
@@ -218,14 +251,14 @@ void Avatar::OnKillPressed()
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
   // drain, this is one that follows the release, while the avatar lets go of the victim.
-  if (isDraining ? holdsForDrain : !IsFree())
+  if (isDraining ? holdsForDrain : IsBusy())
     m_fKillHoldTime = 0.0f;
   if (isDraining)
     return GetInstantKillManager().AbortDrain();
-  const bool isAimingLeap = m_bShadowLeapPressed && !IsPadInUse();
-  if (!IsFree() || GetInstantKillManager().NeedsAvatar())
+  const bool isAimingLeap = IsLeapPrepared() && !IsPadInUse();
+  if (IsBusy())
   {
-    RequestAction(isAimingLeap ? kTeleportActions : kKillPressActions);
+    RequestAction(isAimingLeap && !m_HasLeapt ? kTeleportActions : kKillPressActions);
     return;
   }
   if (m_bDragging)
@@ -305,6 +338,7 @@ void Avatar::OnCoverReleased()
 void Avatar::OnShadowLeapPressed()
 {
   m_bShadowLeapPressed |= m_bControlEnabled;
+  m_HasLeapt = false;
 }
 
 void Avatar::OnShadowLeapCancelled()
@@ -322,9 +356,16 @@ void Avatar::OnShadowLeapReleased()
 
 // Stance and view
 
+// A press during a takedown or a leap counts when the avatar is free. Scenes don't count.
 void Avatar::OnSneakTogglePressed()
 {
-  if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
+  if (!IsFree() || GetInstantKillManager().NeedsAvatar())
+  {
+    m_IsSneakToggleDue = m_bAlive && !m_IsSneakToggleDue && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
+    return;
+  }
+  m_IsSneakToggleDue = false;
+  if (m_Permissions.SkillSneak == 0 || m_eMoveState != AvatarMoveState::Normal)
     return;
   if (WantsToSneak() && CheckCapsuleOverlap() > 0)  // there is no room to stand up
   {
@@ -354,7 +395,7 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
 
 void Avatar::EnterCutsceneMode(bool full)
 {
-  m_bShadowLeapPressed = false;
+  m_bShadowLeapPressed = m_IsSneakToggleDue = false;
   m_LateActions = 0;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
