@@ -196,10 +196,11 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   const bool canKill = candidate.actions & UsableActionType::Kill;
   const bool canDrain = candidate.actions & UsableActionType::Drain;
   texts.isMultiRow = true;
+  const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
-    texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice};
+    texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice, holdShare};
   texts.main = canKill ? PromptRow{"ui_inscene_kill", "ui_action_interact", killNotice}
-                       : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice};
+                       : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice, holdShare};
   return true;
 }
 
