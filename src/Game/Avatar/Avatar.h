@@ -288,7 +288,7 @@ private:
   bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
   bool m_WasFree = false;        // the result of IsFree in the last frame
-  float m_TimeSinceBusy = 0.0f;  // in seconds; 0 unless IsFree
+  float m_TimeSinceBusy = 0.0f;  // in seconds, in which long frames count less; 0 unless IsFree
   bool m_bShadowLeapPressed = false;
   bool m_HasLeapt = false;           // the player has already leapt since he pressed the leap's control
   bool m_IsSneakToggleDue = false;   // requested while the avatar was busy

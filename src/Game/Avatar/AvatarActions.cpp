@@ -23,8 +23,9 @@ namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
-// After a leap, the selection needs a moment to see who stands there.
+// After a leap, the selection needs a moment, and some frames, to see who stands there.
 constexpr float kTimeToLookRound = 0.15f;  // seconds
+constexpr float kFramesToLookRound = 6.0f;
 // Marks a press that has had an effect, so that holding or releasing the control has none.
 constexpr float kPressIsConsumed = -FLT_MAX;
 
@@ -176,7 +177,9 @@ void Avatar::HandleControls()
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
-  m_TimeSinceBusy = IsFree() ? m_TimeSinceBusy + Vision::GetTimer()->GetUnslowedTimeDifference() : 0.0f;
+  const float longestFrame = kTimeToLookRound / kFramesToLookRound;
+  const float seconds = std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), longestFrame);
+  m_TimeSinceBusy = IsFree() ? m_TimeSinceBusy + seconds : 0.0f;
   CarryOutLateRequest();
   if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
     OnSneakTogglePressed();
