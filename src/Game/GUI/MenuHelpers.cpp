@@ -3,7 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
-#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -75,11 +75,8 @@ void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view 
 static int CountLivingEnemies()
 {
   int count = 0;
-  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
-  {
-    const auto* enemy = VCast<Enemy>(VisElementManager_cl::GetElement(i));
-    count += enemy && enemy->IsActive() && enemy->IsCombatantType();
-  }
+  for (const Enemy& enemy : EnemyRange())
+    count += enemy.IsActive() && enemy.IsCombatantType();
   return count;
 }
 
