@@ -41,6 +41,10 @@
 // Seconds from the alarm of one guard to the alarm of the whole zone.
 static constexpr float kThreatPropagationTime = 2.0f;
 
+// A security camera reports the intruder in each frame in which it sees him. Between two reports he still counts as
+// seen. Otherwise each report would begin a new search, and the guards would never set off.
+static constexpr float kReportTime = 1.0f;
+
 // Life
 
 AIZoneContext::AIZoneContext(AIZone& owner)
@@ -288,6 +292,7 @@ void AIZone::SetTarget(VisBaseEntity_cl* entity)
   info.threatPosition = entity->GetPosition();
   info.threatTime = info.lkpTime = m_Context.clock;
   info.threatAimHeight = GetAimHeight(entity);
+  m_ReportCountdown = kReportTime;
 }
 
 void AIZone::TakeThreatFromAI(const AIContext& ai)
@@ -476,7 +481,8 @@ void AIZone::UpdateThreat(float seconds)
   const bool isHostile = HasHostileAI();
   const bool isPerceived =
       std::ranges::any_of(m_AIs, [](const AIContext* ai) { return IsActive(ai) && PerceivesThreat(ai); });
-  if (!isPerceived && info.valid)
+  m_ReportCountdown = std::max(m_ReportCountdown - seconds, 0.0f);
+  if (!isPerceived && m_ReportCountdown == 0.0f && info.valid)
     SetLKP(kAILKPSourceType_Avatar);
   if (!isHostile && m_HostileTimer > 0.0f)
     CalmDown();

@@ -218,6 +218,7 @@ private:
   AIKnownCorpseList m_KnownCorpses;
   float m_HostileTimer = 0.0f;
   float m_ThreatPropagationCountdown;
+  float m_ReportCountdown = 0.0f;  // the threat that SetTarget has reported counts as perceived for this time
   float m_SearchCountdown = 0.0f;
   AISearchCountdownState m_SearchCountdownState = kAISearchCountdown_StartPending;
   const AISensorModification* m_SensorModification = nullptr;

@@ -82,6 +82,26 @@ TEST_F(AIZoneTest, AThreatThatIsOutOfSightLeavesItsLastKnownPosition)
   EXPECT_EQ(GetTarget().threatPosition, hkvVec3(300, 300, 0)) << "he knows nothing newer";
 }
 
+TEST_F(AIZoneTest, ASecurityCameraThatKeepsSeeingTheThreatDoesNotRestartTheSearchInEachFrame)
+{
+  GetBill().state.type = kAIStateType_Hostile;
+  GetHall().SetLKP(kAILKPSourceType_DeadlyNoise);
+  GetBill().events[kAIEventType_LKPGotUpdated] = false;
+  for (int frame = 0; frame < 300; ++frame)
+  {
+    if (frame % 10 < 7)  // a pillar hides him now and then
+      GetHall().SetTarget(&GetGuard("tom"));
+    GetHall().Update();
+  }
+  EXPECT_TRUE(GetTarget().valid);
+  EXPECT_FALSE(GetBill().events[kAIEventType_LKPGotUpdated]);
+  EXPECT_EQ(GetHall().GetHostileTimer(), ai_zoneHostileTimerDuration);
+
+  UpdateFor(1.5f);
+  EXPECT_FALSE(GetTarget().valid);
+  EXPECT_TRUE(GetBill().events[kAIEventType_LKPGotUpdated]) << "the search begins where he was last seen";
+}
+
 TEST_F(AIZoneTest, AGuardThatWatchesTheAvatarNoticesItsTeleport)
 {
   const auto teleportFrom = [](const hkvVec3& position) {
