@@ -99,6 +99,9 @@ void vPhysXCharacterController::ApplyFilter()
 {
   if (!m_Actor)
     return;
+  // The next step was planned for a controller that stops at walls. In a long frame it would lead through them.
+  if (m_Actor->GetControllerMask() != 0 && GetSolidMask() == 0)
+    DropMotionDeltas();
   m_Actor->SetGroup(m_Group);
   m_Actor->SetControllerMask(GetSolidMask());
 }

@@ -108,6 +108,13 @@ void vPhysXObject::IncMotionDelta(const hkvVec3& delta)
     m_MotionDelta += delta;
 }
 
+void vPhysXObject::DropMotionDeltas()
+{
+  m_MotionDelta = {};
+  if (VisBaseEntity_cl* entity = GetOwnerEntity())
+    entity->ResetMotionDeltaUser();
+}
+
 hkvVec3 vPhysXObject::GetVelocity() const
 {
   return m_Actor ? m_Actor->GetLinearVelocity() : hkvVec3();

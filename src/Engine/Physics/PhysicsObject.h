@@ -46,6 +46,7 @@ public:
   void SetPosition(const hkvVec3& position);  // places body and entity at once, without a sweep; keeps the velocities
   void SetRotationMatrix(const hkvMat3& rotation);
   void IncMotionDelta(const hkvVec3& delta);  // world space; added to the motion of the next step
+  void DropMotionDeltas();                    // cancels the motion of the next step, also that of the entity
   virtual hkvVec3 GetVelocity() const;        // cm/s
 
   // Operations of one kind of body. The other kinds ignore them.

@@ -162,6 +162,26 @@ TEST_F(CharacterControllerTest, FiltersDecideWhetherAnotherControllerStopsIt)
   EXPECT_GT(std::ranges::count(otherEntity.m_Partners, m_Walker->GetOwner()), 0);
 }
 
+TEST_F(CharacterControllerTest, AStepThatAWallWouldStopIsNotTakenWithoutCollisions)
+{
+  m_Scenery.AddSolidBox({40, -500, 0}, {60, 500, 300});
+  const std::function<void()> kWaysToPassWalls[] = {[&] { m_Walker->SetCollisionEnabled(false); },
+                                                    [&] { m_Walker->SetFilterMask(0); }};
+  for (const auto& passWalls : kWaysToPassWalls)
+  {
+    GetEntity(m_Walker).IncMotionDeltaUser({100, 0, 0});
+    m_Walker->IncMotionDelta({100, 0, 0});
+    passWalls();
+    RunSteps(1, 0.25f);
+    EXPECT_EQ(GetPosition(m_Walker).x, 0);
+    m_Walker->IncMotionDelta({100, 0, 0});
+    RunSteps(1, 0.25f);
+    EXPECT_EQ(GetPosition(m_Walker).x, 100) << "whatever moves him now knows that he passes walls";
+    m_Walker->SetPosition({});
+    m_Walker->SetCollisionEnabled(true);
+  }
+}
+
 TEST_F(CharacterControllerTest, WithoutGravityALeapOntoSomebodysHeadEndsOnTheFloorBesideHim)
 {
   vPhysXCharacterController* other = AddController({200, 0, 0});

@@ -113,8 +113,10 @@ void PhysicalCharacter::AttachCharacterController()
 
 void PhysicalCharacter::DetachCharacterController()
 {
-  if (HasControllerAttached())
-    RemoveComponent(m_Controller);
+  if (!HasControllerAttached())
+    return;
+  m_Controller->DropMotionDeltas();  // without a controller, the entity would take the step through walls
+  RemoveComponent(m_Controller);
 }
 
 void PhysicalCharacter::RestoreControllerGravity()
@@ -158,7 +160,10 @@ void PhysicalCharacter::SetVisible(bool visible)
 void PhysicalCharacter::PlaceBody(const hkvVec3& position)
 {
   if (HasControllerAttached())
+  {
+    m_Controller->DropMotionDeltas();  // the last frame's step would lead away from the new place
     m_Controller->SetPosition(position);
+  }
   SetPosition(position);
 }
 
