@@ -1,5 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
@@ -25,6 +27,31 @@ bool Driver::HasAvatarLeftLevel()
     return false;
   const hkvVec3& position = avatar->GetPosition();
   Fail(FormatString("Ilan has left the level at %.0f %.0f %.0f", position.x, position.y, position.z));
+  return true;
+}
+
+// Leaps lead through walls, and so does the way over a railing.
+bool Driver::IsAvatarInWall()
+{
+  constexpr float kRadius = 10.0f;  // poses and crouching capsules may touch a wall
+  constexpr hkvVec3 kLowest(0, 0, 50), kHighest(0, 0, 80);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar || !avatar->IsAlive() || avatar->IsTeleporting() || avatar->IsUsingLedge())
+    return false;
+  const hkvVec3& position = avatar->GetPosition();
+  return vPhysXModule::Get()->GetNxScene()->overlapCapsuleShapes(
+             {position + kLowest, position + kHighest, kRadius},
+             {.mask = kCollisionMask_Controller, .staticOnly = true}) > 0;
+}
+
+bool Driver::HasAvatarStuckInWall()
+{
+  constexpr int kPatience = 10;  // in frames
+  m_FramesInWall = IsAvatarInWall() ? m_FramesInWall + 1 : 0;
+  if (m_FramesInWall < kPatience)
+    return false;
+  const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
+  Fail(FormatString("Ilan is in a wall at %.0f %.0f %.0f", position.x, position.y, position.z));
   return true;
 }
 

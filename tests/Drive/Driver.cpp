@@ -55,6 +55,7 @@ const Driver::Command Driver::kCommands[] = {
     {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], using the controls
     {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
+    {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
@@ -235,7 +236,8 @@ void Driver::RunMonkey(const VString& text)
   int count = 0;
   if (!ReadFrameCount(text, count))
     return;
-  for (int frame = 0; frame < count && !HasAvatarLeftLevel() && !HasControlGoneForGood(); ++frame)
+  for (int frame = 0; frame < count && !HasAvatarLeftLevel() && !HasAvatarStuckInWall() && !HasControlGoneForGood();
+       ++frame)
   {
     m_Monkey.Act();
     RunFrame();

@@ -70,8 +70,10 @@ private:
   void DrawAndSavePicture(const VString& fileName);
 
   // Functions in AvatarControls.cpp
-  bool HasAvatarLeftLevel();  // this and the next condition are failures
+  bool HasAvatarLeftLevel();  // this and the next two conditions are failures
   bool HasControlGoneForGood();
+  bool HasAvatarStuckInWall();
+  static bool IsAvatarInWall();
   void Resume(const VString& tries);
   void TakeDevice(const VString& name);
   void WalkTo(const VString& placeAndPush);
@@ -91,8 +93,9 @@ private:
   void RunSeconds(float seconds);
   bool CanWalkAway();
   void LeapAround(const VString& count);
+  void TakeCoverAround(const VString& count);
 
-  void LookAround(const VString& count);  // in Views.cpp
+  void LookAround(const VString& count);        // in Views.cpp
   void RunIntoObstacles(const VString& count);  // in Obstacles.cpp
   void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp
 
@@ -130,4 +133,5 @@ private:
   std::optional<SoundRecorder> m_Recorder;  // exists while "record" is on
   std::optional<MomentRecorder> m_Moments;  // exists while "moments" is on
   int m_FramesWithoutControl = 0;           // frames of the play screen without control while the monkey plays
+  int m_FramesInWall = 0;                   // the same for frames in which Ilan is in a wall
 };

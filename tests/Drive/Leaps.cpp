@@ -147,3 +147,57 @@ void Driver::LeapAround(const VString& text)
     Fail(FormatString("only %i leaps were possible", leaps));
   ConsolePrint("leaps: %i to free ground, %i into cover, %i onto ledges", places[0], places[1], places[2]);
 }
+
+// Takes cover from random places and lets go again, mostly in the middle of the way there. Then the player must stand
+// free and be able to walk away.
+void Driver::TakeCoverAround(const VString& text)
+{
+  constexpr float kLongestRun = 1.0f, kLongestHold = 0.8f, kLongestLeap = 3.0f, kTimeToSettle = 0.6f;  // seconds
+  constexpr float kLongestRunUp = 200.0f;
+  constexpr int kTriesPerCover = 10;
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  OddPlaces tour(EngineRand());
+  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
+  int covers = 0;
+  for (int tries = 0; covers < count && tries < count * kTriesPerCover && !m_HasGameEnded; ++tries)
+  {
+    hkvVec3 ahead;
+    const hkvVec3 start = tour.ChooseObstacle(ahead);
+    tour.PlacePlayer(start - ahead * tour.ChooseBetween(0.0f, kLongestRunUp));
+    RunSeconds(kTimeToSettle);
+    const float runTime = tour.ChooseBetween(0.0f, kLongestRun);
+    for (float time = 0.0f; time < runTime; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      PlayerHands::Push(ahead, 1.0f);
+      RunFrame();
+    }
+    PlayerHands::Press(PlayerHands::Command::Cover);
+    bool hasMoved = false, isInWall = false;
+    const float hold = tour.ChooseBetween(0.0f, kLongestHold);
+    for (float time = 0.0f; time <= hold; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      RunFrame();
+      hasMoved |= GetPlayer().m_eMoveState != AvatarMoveState::Normal;
+      isInWall |= IsAvatarInWall();
+    }
+    PlayerHands::Release(PlayerHands::Command::Cover);
+    PlayerHands::Push({}, 0.0f);
+    covers += hasMoved;
+    for (float time = 0.0f; time < kLongestLeap && IsMoving(); time += Vision::GetTimer()->GetTimeDifference())
+      RunFrame();
+    RunSeconds(kTimeToSettle);
+    const hkvVec3 end = GetPlayer().GetPosition();
+    const char* fault = isInWall ? "through a wall" : hasMoved ? FindFaultOfLanding(nullptr) : nullptr;
+    if (hasMoved && !fault && GetPlayer().IsAnyActive(BodyState::Cutscene1, BodyState::Cutscene2))
+      fault = "into a pose that doesn't end";
+    if (hasMoved && !fault && !CanWalkAway())
+      fault = "where he can't walk";
+    if (fault)
+      Fail(FormatString("the way into cover from %.0f %.0f %.0f led %s, to %.0f %.0f %.0f", start.x, start.y, start.z,
+                        fault, end.x, end.y, end.z));
+  }
+  if (covers < count)
+    Fail(FormatString("he has taken cover only %i times", covers));
+}

@@ -119,7 +119,8 @@ void Walker::OpenDoor(const VaelDoor& door)
   PlayerHands::Push({}, 0.0f);
   const bool isFacing = PlayerHands::LookAt(door.GetBoundingBox().GetCenter());
   m_DoorTime += Vision::GetTimer()->GetTimeDifference();
-  if (!isFacing || m_DoorTime < kTimeBetweenPresses)
+  // Another press would close a door that is just opening.
+  if (!isFacing || m_DoorTime < kTimeBetweenPresses || door.GetState() == DoorState::Opening)
     return PlayerHands::Release(PlayerHands::Command::Use);
   m_DoorTime = 0.0f;
   PlayerHands::Press(PlayerHands::Command::Use);

@@ -221,6 +221,7 @@ void Avatar::TeleportInsteadOfDash()
 void Avatar::FinishDash(bool arrived)
 {
   m_bDashing = false;
+  GoToState(GetState(BodyState::Move));  // the pose of the flight has no end
   m_DashBlock.reset();
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   ReturnToGround();
@@ -298,7 +299,6 @@ void Avatar::FinishTeleport(bool atTarget)
   m_pTeleportEffect->StartAppear();  // ends the ragdoll, so that the avatar can be placed by his feet
   ReturnToGround();
   TeleportTo(place, false, true);
-  ResetMotionDeltaUser();
   m_bTeleporting = false;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   g_Callbacks.OnTeleportFinished.TriggerCallbacks();
