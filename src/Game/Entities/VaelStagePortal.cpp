@@ -108,10 +108,8 @@ void VaelStagePortal::ThinkFunction()
   }
   const bool hasChanged = isInside != m_IsInside;
   m_IsInside = isInside;
-  if (hasChanged && !isInside)
+  if (hasChanged ? !isInside : HasPassedThrough(sample, box))
     ReportCrossing(sample);
-  if (!hasChanged && HasPassedThrough(sample, box))
-    ReportCrossing(GetPosition() + sample - m_PreviousSample);
   if (hasChanged && m_RemoveAfterTrigger)
     Remove();
   m_PreviousSample = sample;

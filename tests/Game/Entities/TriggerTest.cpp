@@ -107,6 +107,9 @@ TEST_F(TriggerTest, StagePortalsReportWhoComesOutOnWhichSide)
       {{0, 0, 0}, "", "inside"},
       {{200, 0, 0}, "yard>foyer ", "through"},
       {{-300, 0, 0}, "foyer>yard ", "through in one frame"},
+      {{-85, -85, 0}, "", "beside it"},
+      {{-60, -110, 0}, "foyer>yard ", "over its corner in one frame, on the same side"},
+      {{-300, -110, 0}, "", "away from it"},
       {{-300, 500, 0}, "", "along the wall"},
       {{300, 500, 0}, "", "past the portal"},
   };
