@@ -62,7 +62,7 @@ public:
 
   // Blood points and selected skill
   void UpdateBloodPoints(bool force);  // shows the blood points if they have changed, or in any case if force is set
-  void FadeOutBloodPoints();
+  void EndForcedBloodPoints();         // hides them again where they are only shown by force
   void ReloadBloodPoints();
   void FadeRefreshSkillIcon();
   void FlickerSkillIcon();

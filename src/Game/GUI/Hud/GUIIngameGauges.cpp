@@ -108,9 +108,9 @@ void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
   back.SetPosition(drop.GetPosition());
 }
 
-void GUIIngame::FadeOutBloodPoints()
+void GUIIngame::EndForcedBloodPoints()
 {
-  if (m_BloodPointsDialog)
+  if (m_BloodPointsDialog && (!m_IsVisible || IsBloodHidden()))
     m_BloodPointsDialog->FadeOut();
 }
 

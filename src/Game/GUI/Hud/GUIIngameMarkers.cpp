@@ -53,9 +53,13 @@ static VSmartPtr<IVGUIContext> CreateMarkerContext()
   return context.Get();
 }
 
-// Returns true if a prompt stands at the goal. The marker would cover the prompt and the object.
-static bool HasPrompt(const hkvVec3& goal)
+// Returns true if the player stands at the goal, or is offered to use it. The marker would cover the prompt and the
+// object.
+static bool IsReached(const hkvVec3& goal, const hkvVec3& avatar)
 {
+  constexpr float kArmsLength = 200.0f;  // from the feet
+  if (avatar.GetDistanceTo(goal) < kArmsLength)
+    return true;
   constexpr float kReach = 50.0f;
   const auto* object = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
   if (!object)
@@ -118,7 +122,7 @@ void GUIIngame::UpdateMissionMarkers()
     const bool hasVanished = boss && boss->m_IsBeaming;  // and will appear elsewhere
     PlaceMarker(*marker.context, marker.position, boss != nullptr);
     VDialog& dialog = *marker.context->GetFirstOpenDialog();
-    if (HasPrompt(marker.position) || hasVanished)
+    if (IsReached(marker.position, avatar) || hasVanished)
       dialog.FadeOut();
     else if (!dialog.IsVisible() || dialog.IsFadingOut())
       dialog.FadeIn();

@@ -405,6 +405,21 @@ TEST_F(HudTest, BloodPointsStandInTheMiddleOfTheirRow)
   EXPECT_FALSE(row->Items().Require("3_back").IsVisible());
 }
 
+// A lesson shows them by force, also at home, where they are hidden.
+TEST_F(HudTest, BloodPointsOutlastALesson)
+{
+  for (const auto& [scene, isShown] : {std::pair("Museum/Nocturne", true), {"Sanctuary/Attic", false}})
+  {
+    GetGame().m_SceneName = scene;
+    GetHud().SetVisible(true);
+    GetHud().UpdateBloodPoints(true);
+    EXPECT_TRUE(FindDialog("Bloodpoints")->IsVisible());
+    GetHud().EndForcedBloodPoints();
+    RunSeconds(1.0f);
+    EXPECT_EQ(FindDialog("Bloodpoints")->IsVisible(), isShown) << scene;
+  }
+}
+
 TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
 {
   Avatar& avatar = *GetGame().m_Avatar;
@@ -428,6 +443,9 @@ TEST_F(HudTest, GoalsTellTheirDistance)
   GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
   RunFrames(2);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
+  GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(100, 0, 130));
+  RunSeconds(0.5f);
+  EXPECT_EQ(GetTextsOnScreen(), "") << "it would cover what he came for";
   GetHud().RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");

@@ -109,7 +109,7 @@ public:
   void OnEnd() override
   {
     if (GetGUIIngame())
-      GetGUIIngame()->FadeOutBloodPoints();
+      GetGUIIngame()->EndForcedBloodPoints();
   }
 };
 V_DEFINE_NODE(ShowBloodPointsNode, Node);
