@@ -292,9 +292,10 @@ private:
     return nullptr;
   }
 
-  void Act(const Avatar& avatar, const Enemy& boss, const Sight& /*seen*/) override
+  void Act(const Avatar& avatar, const Enemy& boss, const Sight& seen) override
   {
     constexpr float kMuchDamage = 50.0f;
+    constexpr float kSamePlace = 200.0f;
     constexpr float kHelperRange = 500.0f;
     const hkvVec3& position = avatar.GetPosition();
     const bool isInReach = boss.GetPosition().GetDistanceTo(position) < kHelperRange;
@@ -311,7 +312,11 @@ private:
     for (const Enemy& enemy : EnemyRange())
       if (enemy.IsActive() && enemy.GetPosition().GetDistanceTo(position) < kHelperRange)
         return StrikeDown(enemy);
-    StrikeDown(boss);
+    if (seen.position.GetDistanceTo(boss.GetPosition()) < kSamePlace)
+      return StrikeDown(boss);
+    // His mark at the edge of the picture shows where to look for him.
+    PlayerHands::Push({}, 0.0f);
+    PlayerHands::LookAt(boss.GetBoundingBox().GetCenter());
   }
 
   bool m_IsHiding = false;
