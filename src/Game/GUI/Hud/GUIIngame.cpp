@@ -131,6 +131,7 @@ void GUIIngame::Reset()
   SetDialogVisible(m_DamageOverTimeDialog, false);
   SetDialogVisible(m_SubtitleDialog, false);
   m_WaitingEventTexts.clear();
+  m_PausedTexts.clear();
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
   HideTutorialMessage();
@@ -176,6 +177,24 @@ void GUIIngame::HideEventText()
   m_WaitingEventTexts.clear();
   FadeOutIfVisible(m_EventTextDialog);
   FadeOutIfVisible(m_XpDialog);
+}
+
+void GUIIngame::PauseTexts()
+{
+  for (VDialog* dialog : {m_SubtitleDialog.Get(), m_EventTextDialog.Get(), m_XpDialog.Get()})
+  {
+    if (!dialog || !dialog->IsVisible())
+      continue;
+    if (!dialog->IsFadingOut())
+      m_PausedTexts.emplace_back(dialog);
+    dialog->SetVisible(false);
+  }
+}
+
+void GUIIngame::ResumeTexts()
+{
+  for (const DialogRef& dialog : std::exchange(m_PausedTexts, {}))
+    SetDialogVisible(dialog, true);
 }
 
 void GUIIngame::HideElements()

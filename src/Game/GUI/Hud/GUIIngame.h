@@ -36,6 +36,9 @@ public:
   // Must be called in every frame; a null owner removes the hint.
   void ShowDebugHint(const void* owner, const VString& text);
   void HideEventText();        // also hides the experience bar
+  // Subtitles and event texts wait while a menu stops the world. They would shine through it.
+  void PauseTexts();
+  void ResumeTexts();
   void SetHudOffset(float y);  // moves the event text and the experience bar out of the letterbox bars
   VDialog* GetSubtitleDialog() const { return m_SubtitleDialog; }
   int m_SubtitleId = 0;
@@ -143,6 +146,7 @@ private:
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
   std::map<VString, MissionMarker> m_MissionMarkers;
 
+  std::vector<DialogRef> m_PausedTexts;
   DialogRef m_EventTextDialog;
   float m_EventTextTimer = 0.0f;
   int m_EventLineCount = 0;

@@ -81,7 +81,7 @@ void PlayGameMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   ShowPlayInterface();
-  ShowInterruptedSubtitle();
+  GetGUIIngame()->ResumeTexts();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
@@ -98,7 +98,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
   if (!next || !next->RunsWorld())
-    HideSubtitle();
+    GetGUIIngame()->PauseTexts();
   GetAwarenessRadar()->m_IsEnabled = false;
   VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;
@@ -119,24 +119,6 @@ void PlayGameMode::OnSceneUnload()
 {
   UpdateFlashEffect(m_FlashDuration);  // ends a flash, which would restore the old scene's exposure in the next one
   SetMouseHoldWanted(true);
-  m_IsSubtitleHidden = false;
-}
-
-// Subtitle. A line that is being spoken waits with the world, and would shine through the menus.
-
-void PlayGameMode::HideSubtitle()
-{
-  VDialog* subtitle = GetGUIIngame()->GetSubtitleDialog();
-  m_IsSubtitleHidden = subtitle && subtitle->IsVisible();
-  if (m_IsSubtitleHidden)
-    subtitle->SetVisible(false);
-}
-
-void PlayGameMode::ShowInterruptedSubtitle()
-{
-  VDialog* subtitle = GetGUIIngame()->GetSubtitleDialog();
-  if (std::exchange(m_IsSubtitleHidden, false) && subtitle)
-    subtitle->SetVisible(true);
 }
 
 // Mouse

@@ -65,8 +65,6 @@ private:
   void WidenView();
   void PlaceLetterboxBars();
   void UpdateFlashEffect(float seconds);
-  void HideSubtitle();
-  void ShowInterruptedSubtitle();
 
   VSmartPtr<VisScreenMask_cl> m_TopBar;  // both bars are null while another mode is current
   VSmartPtr<VisScreenMask_cl> m_BottomBar;
@@ -80,7 +78,6 @@ private:
   float m_FlashFactor = 0.0f;
   float m_FlashDuration = 0.0f;  // 0 if there is no flash
   float m_FlashElapsed = 0.0f;
-  bool m_IsSubtitleHidden = false;  // a menu has interrupted the line that is being spoken
 
   bool m_IsMouseHoldWanted = true;
   MouseHold m_MouseHold;

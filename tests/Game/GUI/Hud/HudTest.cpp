@@ -16,6 +16,8 @@
 
 #include <gmock/gmock.h>
 
+using testing::HasSubstr;
+
 namespace
 {
 class HudTest : public GuiGameTest
@@ -81,6 +83,21 @@ TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
   RunSeconds(0.3f);
   GetHud().ShowEventText("alone");
   EXPECT_EQ(GetTextsOnScreen(), "alone\n");
+}
+
+TEST_F(HudTest, RewardsAndSubtitlesWaitBehindAMenu)
+{
+  GetHud().ShowEventText("reward");
+  GetHud().ShowSubtitle("line");
+  RunSeconds(2.0f);
+  GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
+  RunSeconds(5.0f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(testing::AnyOf(HasSubstr("reward"), HasSubstr("line"))));
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  RunSeconds(0.5f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::AllOf(HasSubstr("reward"), HasSubstr("line")));
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "line\n");
 }
 
 TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
