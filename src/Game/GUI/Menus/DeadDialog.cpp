@@ -1,3 +1,4 @@
+#include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
@@ -26,6 +27,7 @@ private:
   static void OpenLoadMenu();
 
   MenuNavigator m_Entries;
+  float m_SecondsToNotice = 0.0f;  // for this time, the mouse is still moved for the game
 };
 
 V_DEFINE_CLASS(DeadDialog, VDialog, GameModule);
@@ -39,11 +41,18 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
+  const auto* mode = GetCurrentGameMode<GameOverMode>();
+  const bool hasJustDied = mode && mode->GetFocusName().IsEmpty();
+  m_SecondsToNotice = hasJustDied ? mode->GetSecondsToNotice() : 0.0f;
   return true;
 }
 
-void DeadDialog::OnMenuTick(float /*seconds*/)
+void DeadDialog::OnMenuTick(float seconds)
 {
+  // The pointer must not rest over an entry, such as "Quit", when the player clicks once more for the fight.
+  if (m_SecondsToNotice > 0.0f)
+    VInput::CentreCursor();
+  m_SecondsToNotice -= seconds;
   ShowDeviceHints();
   if (IsTriggered(kTrigger_QuickLoad) && VaelGame::Get()->GetSaves().QuickLoad())
     return;
