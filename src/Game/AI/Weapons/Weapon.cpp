@@ -215,6 +215,8 @@ GrannyEntity* Weapon::GetHolder() const
 void Weapon::Detach()
 {
   SetLaserWanted(false);
+  if (!m_FadeJob)
+    SetOpacity(1.0f);
   m_Holder = nullptr;
   if (FindComponent<vPhysXRigidBody>())
     return;
@@ -259,6 +261,8 @@ void Weapon::UpdatePosAndOri()
   const GrannyEntity* holder = m_Holder.Get();
   if (!holder)
     return;
+  if (!m_FadeJob)
+    SetOpacity(holder->GetOpacity());  // otherwise, it would hang in the air while the holder appears or vanishes
   UpdateHolster(*holder);
   const int bone = m_IsInHolster ? holder->GetGrannyBone(BONE_HOLSTER) : FindCarryingBone(*holder);
   hkvVec3 position;
