@@ -71,6 +71,12 @@ TEST_F(GrenadeCurveTest, ThrowsSteeplyOverAWallAndNotAtAllInACellar)
   EXPECT_NEAR(GetSlope(), 2.237f, 0.001f);
   m_Scenery.AddSolidBox({-300, -300, 420}, {1300, 300, 440});
   EXPECT_FALSE(FindCurve());
+
+  constexpr float kLongFrame = 0.25f, kLongestSearch = 2.0f;  // seconds
+  Vision::GetTimer()->SetFixedStep(kLongFrame);
+  m_Calculator->StartThrow({0, 0, 150}, {1000, 0, 10});
+  RunFrames(static_cast<int>(kLongestSearch / kLongFrame));
+  EXPECT_FALSE(m_Calculator->IsBusy()) << "the thrower would stand still while he searches";
 }
 
 using UvLightTest = GameTest;

@@ -1,5 +1,7 @@
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Messages.h"
@@ -10,6 +12,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <cmath>
 
 V_DEFINE_CLASS(GrenadeCurveCalculator, VaelComponent, GameModule);
 
@@ -59,7 +62,10 @@ void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t p
   SetSlope(m_Slope);
   m_Segment = std::clamp(segment, 0, kSegmentCount);
   if (m_Segment > 0)
-    TestSegment(m_Segment - 1);
+  {
+    AimAtSegment(m_Segment - 1);
+    vPhysXModule::Get()->EnqueueRaycast(m_Ray.get(), kCollisionMask_Sight);
+  }
   RegisterForTick();
 }
 
@@ -67,14 +73,20 @@ void GrenadeCurveCalculator::MessageFunction(int id, intptr_t paramA, intptr_t p
 
 void GrenadeCurveCalculator::Think()
 {
-  if (!m_IsBusy || !m_Ray->m_IsDone)
-    return;
+  constexpr float kStepsPerSecond = 60.0f;
+  const auto steps = static_cast<int>(std::lround(kStepsPerSecond * Vision::GetTimer()->GetTimeDifference()));
+  for (int i = 0; i < std::max(steps, 1) && m_IsBusy && m_Ray->m_IsDone; ++i)
+    Step();
+}
+
+void GrenadeCurveCalculator::Step()
+{
   if (m_Ray->m_HasHit)
-    TryNextSlope();
-  else if (m_Segment == kSegmentCount)
-    Finish(true);
-  else
-    TestSegment(m_Segment++);
+    return TryNextSlope();
+  if (m_Segment == kSegmentCount)
+    return Finish(true);
+  AimAtSegment(m_Segment++);
+  vPhysXModule::Get()->PerformRaycast(m_Ray.get(), kCollisionMask_Sight);
 }
 
 void GrenadeCurveCalculator::Finish(bool found)
@@ -103,11 +115,10 @@ void GrenadeCurveCalculator::SetSlope(float slope)
   m_Ray->m_HasHit = false;
 }
 
-void GrenadeCurveCalculator::TestSegment(int segment)
+void GrenadeCurveCalculator::AimAtSegment(int segment)
 {
   const size_t point = static_cast<size_t>(segment);
   m_Ray->Aim(m_Points[point], m_Points[point + 1], GetOwner(), VaelGame::Get()->m_Avatar);
-  vPhysXModule::Get()->EnqueueRaycast(m_Ray.get(), kCollisionMask_Sight);
 }
 
 // Tries several slopes, from a steep throw to one that is aimed slightly downwards.

@@ -6,8 +6,8 @@
 
 #include <array>
 
-// Finds a parabola from an enemy's hand to a target that is free of obstacles. It tests one segment in each frame. When
-// a segment is blocked, it tries a steeper or flatter curve.
+// Finds a parabola from an enemy's hand to a target that is free of obstacles. It tests one segment in a sixtieth of a
+// second, however long the frames are. When a segment is blocked, it tries a steeper or flatter curve.
 class GrenadeCurveCalculator : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -31,7 +31,8 @@ private:
   static constexpr int kSegmentCount = 10;
 
   void SetSlope(float slope);
-  void TestSegment(int segment);
+  void Step();
+  void AimAtSegment(int segment);
   void TryNextSlope();
   void Finish(bool found);
 
