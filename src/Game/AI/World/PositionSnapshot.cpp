@@ -44,9 +44,12 @@ bool AIPositionSnapshot::IsSpaceFreeOfOthers(const hkvVec3& point) const
   });
 }
 
+// Only guards who are nearer to the threat can stand in the way. Otherwise, two guards beside a cornered intruder would
+// wait for each other for ever.
 bool AIPositionSnapshot::IsLineOfFireBlockedByOthers(const hkvVec3& point, bool standingOnly) const
 {
   constexpr float kMaxDistance = 100.0f;
+  const float range = point.GetDistanceTo(m_ThreatPosition);
   hkvVec3 eye = point;
   if (m_HoldsWeapon)
   {
@@ -56,7 +59,8 @@ bool AIPositionSnapshot::IsLineOfFireBlockedByOthers(const hkvVec3& point, bool 
   }
   return std::ranges::any_of(m_Others, [&](const Other& other) {
     const hkvVec3 center = other.position + hkvVec3(0, 0, other.body.height * 0.5f);
-    return (other.isStanding || !standingOnly) && IsPointNearSegment(center, eye, m_ThreatAimPoint, kMaxDistance);
+    return (other.isStanding || !standingOnly) && other.position.GetDistanceTo(m_ThreatPosition) < range &&
+           IsPointNearSegment(center, eye, m_ThreatAimPoint, kMaxDistance);
   });
 }
 

@@ -220,6 +220,15 @@ TEST_F(RequestsTest, GuardsKeepOutOfEachOthersWay)
   EXPECT_NEAR(getPathCost(ThreatAvoidanceSearchConfig({0, 0, 0}, 300)), 1000, 1);
 }
 
+TEST_F(RequestsTest, OfTwoGuardsBesideACorneredThreatTheNearerOneShoots)
+{
+  const hkvVec3 tom = GetGuard("tom").GetPosition();
+  SetThreat(tom + hkvVec3(-60, 60, 0));
+  const AIPositionSnapshot snapshot(GetContext("bill"));
+  EXPECT_FALSE(snapshot.IsLineOfFireBlockedByOthers(tom + hkvVec3(-60, 140, 0), true));
+  EXPECT_TRUE(snapshot.IsLineOfFireBlockedByOthers(tom + hkvVec3(60, 60, 0), true));
+}
+
 TEST_F(RequestsTest, LinesOfFireAreRememberedForThreeSeconds)
 {
   AILineOfFireRegistry& registry = *GetAIZone("hall").linesOfFire;
