@@ -22,11 +22,12 @@ static float GetShare(float distance, float gone, float whole)
   return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
 }
 
-void CameraManager::FadeTarget()
+void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kHeight = 180.0f;
   constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
+  constexpr float kReturnRate = 5.0f;    // per second; he would flicker if he returned at once
   constexpr float kSideFactor = 1.5f;    // a target at the edge of the picture may be nearer than one in the middle
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
@@ -41,6 +42,8 @@ void CameraManager::FadeTarget()
     opacity = GetShare(std::hypot(ahead, aside * kSideFactor), kGoneDistance, kWholeDistance);
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
+    if (m_FadedTarget.Get() == target)
+      opacity = std::min(opacity, target->GetOpacity() + kReturnRate * seconds);
   }
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
     m_FadedTarget->SetOpacity(1.0f);

@@ -186,7 +186,7 @@ void CameraManager::Update(float seconds)
     m_CurrentMode->Advance(m_Blend, m_LastFrameTime > 0.0f ? m_LastFrameTime : seconds);
     m_CurrentMode->ApplyToMainCamera();
   }
-  FadeTarget();
+  FadeTarget(seconds);
   FadeObstacles(seconds);
   m_LastFrameTime = seconds;
   ShakeMainCamera();

@@ -171,7 +171,7 @@ private:
   void FinishFieldOfView();
 
   // CameraFading.cpp
-  void FadeTarget();
+  void FadeTarget(float seconds);
   void FadeObstacles(float seconds);
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 

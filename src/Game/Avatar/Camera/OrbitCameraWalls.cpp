@@ -183,10 +183,11 @@ void OrbitCameraMode::SlideAside(float radius)
     return distance * CameraSweepFraction(m_CameraPosition, left * distance, radius - kContact);
   };
   float side = std::copysign(1.0f, std::abs(aside) > kOtherSide ? aside : aside + m_Slide);
-  if (behind < kClose)
+  if (behind < kNear)
   {
     const auto getReach = [&](float to) { return to * (aside + limitByWalls(to * kTouchingSide - aside)); };
-    side = getReach(-side) > getReach(side) + kGain ? -side : side;
+    const float reach = getReach(side);
+    side = reach < kCloseSide && getReach(-side) > reach + kGain ? -side : side;
   }
   ChooseSlide(behind, aside, side);
   if (std::abs(m_Slide) > 0.01f)
@@ -197,13 +198,13 @@ void OrbitCameraMode::SlideAside(float radius)
 void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
   constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;           // per second
-  constexpr float kNear = 95.0f;                                    // from here on, the target hides too much
+  constexpr float kCloseSlideRate = 50.0f, kFastestSlide = 900.0f;  // per second; cm per second
   constexpr float kTouching = 25.0f;                                // his back touches the wall
-  constexpr float kCloseSide = 40.0f;                               // distance aside that shows a part of him
   constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture
   constexpr float kSeenAngle = 36.0f, kSeenAngleCrouching = 24.0f;  // largest degrees aside that show him well
   constexpr float kCrouchingHeight = 130.0f;                        // of the orbit's centre
-  const float slideShare = std::min(kSlideRate * m_FrameSeconds, 1.0f);
+  const float nearness = std::clamp((kNear - behind) / (kNear - kClose), 0.0f, 1.0f);
+  const float slideShare = std::min(std::lerp(kSlideRate, kCloseSlideRate, nearness) * m_FrameSeconds, 1.0f);
   const float glanceShare = IsPlayerAiming(m_Manager) ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
   if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
   {
@@ -212,10 +213,14 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
     return;
   }
   const float closeness = std::clamp((kClose - behind) / (kClose - kTouching), 0.0f, 1.0f);
-  const float least = std::clamp(kNear - behind, 0.0f, std::lerp(kCloseSide, kTouchingSide, closeness));
+  // Neither a wall that brings the camera closer, nor a camera that lags behind may move it behind his back: he would
+  // hide what the player aims at.
+  const float least = std::max(std::clamp(kNear - behind, 0.0f, std::lerp(kCloseSide, kTouchingSide, closeness)),
+                               std::abs(m_Offset.side));
   const float most = std::max(behind * kEdgeSlope + kHalfBody, least);
   const float wanted = side * std::clamp(aside * side, least, most);
-  m_Slide = std::lerp(m_Slide, wanted - aside, slideShare);
+  const float longestSlide = kFastestSlide * m_FrameSeconds;
+  m_Slide += std::clamp((wanted - aside - m_Slide) * slideShare, -longestSlide, longestSlide);
   // A crouching target near the side of the picture would be below its lower corner.
   const float seenAngle = m_WantedOffset.height < kCrouchingHeight ? kSeenAngleCrouching : kSeenAngle;
   const float angle = std::atan2(wanted, std::max(behind, 1.0f)) * kDegreesPerRadian;

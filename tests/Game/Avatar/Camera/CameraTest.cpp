@@ -272,6 +272,34 @@ TEST_F(CameraTest, SeesItsTargetWhileHeRunsWithHisSideToAWall)
   }
 }
 
+// A wall that brings the camera closer must not move it behind the target's back: he would hide whom the player aims
+// at.
+TEST_F(CameraTest, KeepsTheMiddleOfThePictureFreeWhenAWallComesCloser)
+{
+  constexpr float kHalfBody = 28.0f;
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-500, -2000, 0}, {0, 2000, 400});
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    m_Target->SetPosition({320, 0, 0});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Run);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    RunSeconds(1.0f);
+    while (m_Target->GetPosition().x > 50.0f)  // he walks backwards to the wall
+    {
+      m_Target->IncPosition({-3.0f, 0, 0});
+      RunFrames();
+      const hkvVec3 way = m_Target->GetPosition() - GetCamera().GetPosition();
+      const hkvVec3& view = GetCamera().GetDirection();
+      EXPECT_GT(std::abs(way.x * view.y - way.y * view.x), kHalfBody)
+          << (usesPad ? "pad, " : "mouse, ") << m_Target->GetPosition().x;
+    }
+  }
+}
+
 TEST_F(CameraTest, TurnsAsThePlayerHasSetIt)
 {
   const auto turn = [this](float x, float y) {
