@@ -36,8 +36,9 @@ public:
   // down.
   void ReportHostility(float remainingTime, float fullTime);
   int GetAwarenessState() const { return m_State; }
-  float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
+  float GetLastMaximum() const { return m_LastMaximum; }    // highest awareness in the previous frame
   bool WasRingVisible() const { return m_WasRingVisible; }  // in the previous frame
+  std::vector<VRectanglef> GetArrowBoxes() const;           // pixels
   // Observer with the highest awareness in this frame.
   VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 

@@ -31,11 +31,11 @@ public:
   void QueueNotice(const VString& textId);
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
-  int ShowSubtitle(const VString& text);    // returns the ID of the subtitle
+  int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
   void ShowDebugHint(const void* owner, const VString& text);
-  void HideEventText();        // also hides the experience bar
+  void HideEventText();  // also hides the experience bar
   // Subtitles and event texts wait while a menu stops the world. They would shine through it.
   void PauseTexts();
   void ResumeTexts();

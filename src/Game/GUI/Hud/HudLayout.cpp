@@ -6,6 +6,7 @@
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Render/RenderContext.h"
 #include "Game/Avatar/Selection/SelectionView.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -47,7 +48,8 @@ std::vector<HudElement> GetHudElements()
   for (IVGUIContext* context : VGUIManager::GlobalManager().GetContexts())
   {
     VGuiTransform transform;
-    if (!context->IsActive() || !context->GetPlace(*VisRenderContext_cl::GetMainContext(), transform))
+    const bool isOnScreen = context->IsActive() && !context->GetRenderContext();
+    if (!isOnScreen || !context->GetPlace(*VisRenderContext_cl::GetMainContext(), transform))
       continue;
     for (VDialog* dialog : context->GetDialogs())
     {
@@ -130,7 +132,7 @@ void KeepHudElementsApart(float seconds)
   std::vector<HudElement> elements = GetHudElements();
   // Messages have fixed places, and prompts are more important than markers.
   std::ranges::stable_sort(elements, {}, [](const HudElement& element) { return element.context->GetAnchor(); });
-  std::vector<VRectanglef> obstacles;
+  std::vector<VRectanglef> obstacles = GetAwarenessRadar()->GetArrowBoxes();
   for (const auto& [context, dialog, box] : elements)
   {
     VRectanglef place = box;

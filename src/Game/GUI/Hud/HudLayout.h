@@ -15,7 +15,7 @@ struct HudElement
   VRectanglef box;  // what its pictures and texts cover, in pixels
 };
 
-// Returns the visible dialogs of all contexts. Those that fade out are left out.
+// Returns the visible dialogs of all contexts that are drawn to the screen. Those that fade out are left out.
 std::vector<HudElement> GetHudElements();
 bool DoOverlap(const VRectanglef& left, const VRectanglef& right);
 
