@@ -1,6 +1,8 @@
 #include "Engine/Base/Math/Random.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Physics/CollisionGroups.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/App/TextHelpers.h"
@@ -20,12 +22,14 @@
 
 namespace
 {
-// Returns true if a step or two aside is all that the way there takes more than a straight line.
+// Returns true if the player sees the guard, and needs at most a step or two more than in a straight line.
 bool IsShortWalk(const hkvVec3& from, const hkvVec3& to)
 {
   constexpr float kSearchRadius = 60.0f, kDetour = 40.0f;
+  constexpr hkvVec3 kEyes(0, 0, 150);
   float length = 0.0f;
-  return SearchNavMeshPath(from, to, kSearchRadius, 0, nullptr, &length, {}) &&
+  return AITraceLine(from + kEyes, to + kEyes, nullptr, kCollisionMask_Geometry) &&
+         SearchNavMeshPath(from, to, kSearchRadius, 0, nullptr, &length, {}) &&
          length < from.GetDistanceTo(to) + kDetour;
 }
 

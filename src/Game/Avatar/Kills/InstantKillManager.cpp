@@ -414,15 +414,20 @@ bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) cons
          });
 }
 
-// Tests with a slim body, because the avatar slips past what only touches him. Steps don't count.
-static bool IsWayFree(const hkvVec3& start, const hkvVec3& end)
+// Tests the way across with a slim body, because the avatar slips past what only touches him, and then the way down to
+// the lower of the two places. Steps don't count.
+static bool IsWayFree(hkvVec3 start, hkvVec3 end)
 {
   constexpr float kRadius = 8.0f;
   constexpr hkvVec3 kKnee(0, 0, 45), kHip(0, 0, 105);
-  return vPhysXModule::Get()
-      ->GetNxScene()
-      ->linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, {.mask = kCollisionMask_Geometry}, 1)
-      .empty();
+  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  hkvVec3& lower = start.z < end.z ? start : end;
+  const hkvVec3 drop(0, 0, std::abs(start.z - end.z));
+  if (scene.raycastClosestShape(lower + drop + kKnee, lower + kKnee, kFilter))
+    return false;
+  lower = lower + drop;
+  return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
 }
 
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
@@ -433,17 +438,15 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) con
   const hkvVec3& start = m_pAvatar->GetPosition();
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
-  if (IsWayFree(start, end))
-    return ownSide;
-  for (float angle = kStep; angle <= kWidestAngle; angle += kStep)
+  for (float angle = 0.0f; angle <= kWidestAngle; angle += kStep)
     for (const float turn : {angle, -angle})
     {
       const hkvVec3 side = RotateAroundUpAxis(ownSide, turn);
       const hkvVec3 place = end + side * kArm;
-      if (IsWayFree(start, place) && IsWayFree(place, end) && m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim))
+      if (m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim) && IsWayFree(start, place) && IsWayFree(place, end))
         return side;
     }
-  return std::nullopt;
+  return IsWayFree(start, end) ? std::optional(ownSide) : std::nullopt;
 }
 
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
