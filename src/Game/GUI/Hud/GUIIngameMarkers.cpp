@@ -2,7 +2,10 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -80,6 +83,17 @@ static const Enemy* FindBossAt(const hkvVec3& goal)
   return nullptr;
 }
 
+// True while a boss moves from one place to another without walking, and until the level has moved his marker, too.
+static bool HasVanished(const Enemy* markedBoss)
+{
+  if (markedBoss)
+    return markedBoss->m_IsBeaming;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->GetContext().knowledge->ostroSniperPoint)
+      return true;
+  return false;
+}
+
 // Places the marker at the edge of the picture to which the player has to turn.
 static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
 {
@@ -119,10 +133,9 @@ void GUIIngame::UpdateMissionMarkers()
       return;
     marker.context->SetRender(isShown);
     const Enemy* boss = FindBossAt(marker.position);
-    const bool hasVanished = boss && boss->m_IsBeaming;  // and will appear elsewhere
     PlaceMarker(*marker.context, marker.position, boss != nullptr);
     VDialog& dialog = *marker.context->GetFirstOpenDialog();
-    if (IsReached(marker.position, avatar) || hasVanished)
+    if (IsReached(marker.position, avatar) || HasVanished(boss))
       dialog.FadeOut();
     else if (!dialog.IsVisible() || dialog.IsFadingOut())
       dialog.FadeIn();
