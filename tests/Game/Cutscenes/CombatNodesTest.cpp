@@ -204,7 +204,8 @@ TEST_F(CombatNodesTest, NobodyIsLeftBehindInACutscenesState)
                                            "KillAllNode",
                                            "KillNode",
                                            "RemoveCharacterControllerNode",
-                                           "ScreenshotCubemapNode"};
+                                           "ScreenshotCubemapNode",
+                                           "SwitchToMainMenuNode"};
   GetGame().AttachPlayerCamera();
   RunSeconds(2.0f);
   const auto expectControl = [this, fieldOfView = GetApp().GetRequestedFieldOfView().x] {
