@@ -65,9 +65,10 @@ bool Enemy::TakeBlow()
 
 void Enemy::UpdateRecovery()
 {
+  constexpr float kLongestFrame = 0.05f;  // a behaviour tree needs several frames to act, however long they are
   if (m_IsBeingKilled || !IsRecovering())
     return;
-  m_RecoveryTime -= Vision::GetTimer()->GetTimeDifference();
+  m_RecoveryTime -= std::min(Vision::GetTimer()->GetTimeDifference(), kLongestFrame);
   if (!IsRecovering() && !m_IsBeaming && IsActive())
     GetUp();
 }
