@@ -9,13 +9,15 @@
 #include "Game/App/Display.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Entities/VaelDoor.h"
 
 #include <algorithm>
 #include <cmath>
 
-// Fades objects that would hide the target from the camera: characters and small things. The target itself fades when
-// the camera is so close that the inside of its body would fill the picture. Walls and furniture don't fade; the camera
-// stays in front of them. Shaders fade the thin parts of rooms, such as ladders, along the line of sight.
+// Fades objects that would hide the target from the camera: characters, small things and the leaves of open doors. The
+// target itself fades when the camera is so close that the inside of its body would fill the picture. Walls and
+// furniture don't fade; the camera stays in front of them. Shaders fade the thin parts of rooms, such as ladders, along
+// the line of sight.
 
 static float GetShare(float distance, float gone, float whole)
 {
@@ -95,6 +97,8 @@ static bool GivesWay(const VisBaseEntity_cl& object)
   constexpr float kLargestSize = 280.0f;
   if (!object.GetMesh() || object.GetVisibleBitmask() == 0)
     return false;
+  if (const auto* door = VCast<VaelDoor>(&object))
+    return door->m_DoorType == DOOR_ROTATING && door->GetState() != DoorState::Closed;
   const bool isThing = !object.FindComponent<vPhysXRigidBody>() && GetDiagonal(object) < kLargestSize;
   return isThing || VCast<GrannyEntity>(&object);
 }
@@ -133,7 +137,8 @@ void CameraManager::FadeObstacles(float seconds)
     VisBaseEntity_cl* entity = obstacle.entity.Get();
     if (!entity || entity->GetOpacity() != obstacle.opacity)
       return true;
-    const float missing = (target ? GetObstacleOpacity(eye, seen, *entity) : 1.0f) - obstacle.opacity;
+    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *entity) : 1.0f;
+    const float missing = wanted - obstacle.opacity;
     const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
     obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);
     entity->SetOpacity(obstacle.opacity);

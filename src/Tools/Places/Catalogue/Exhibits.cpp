@@ -251,16 +251,18 @@ void BuildPartition(Shape& shape, const PartOptions& options)
 {
   constexpr float kHalfDepth = 8, kFoot = 26, kPost = 5;
   const float half = options.size.x / 2, height = options.size.z;
-  shape.Box(Finish::TealDamask, {-half + kPost, -kHalfDepth, 9}, {half - kPost, kHalfDepth, height - 8}, 0.8f);
-  shape.Mirrored([&] {
-    shape.Box(Finish::Walnut, {half - 2 * kPost, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height}, 1.2f);
-    shape.Box(Finish::Walnut, {half - 12, -kFoot, 0}, {half + 2, kFoot, 9}, 1.5f);
-    shape.At({0, -kHalfDepth - 0.5f, height * 0.62f}, 0, [&] {
-      const float width = std::min(half * 1.1f, 130.0f);
-      BuildPainting(shape, {options.variant, {width, 0, width * 0.66f}});
+  shape.GivingWay([&] {  // Ilan often passes close to one
+    shape.Box(Finish::TealDamask, {-half + kPost, -kHalfDepth, 9}, {half - kPost, kHalfDepth, height - 8}, 0.8f);
+    shape.Mirrored([&] {
+      shape.Box(Finish::Walnut, {half - 2 * kPost, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height}, 1.2f);
+      shape.Box(Finish::Walnut, {half - 12, -kFoot, 0}, {half + 2, kFoot, 9}, 1.5f);
+      shape.At({0, -kHalfDepth - 0.5f, height * 0.62f}, 0, [&] {
+        const float width = std::min(half * 1.1f, 130.0f);
+        BuildPainting(shape, {options.variant, {width, 0, width * 0.66f}});
+      });
     });
+    shape.Box(Finish::Walnut, {-half - 2, -kHalfDepth - 4, height - 8}, {half + 2, kHalfDepth + 4, height}, 1.5f);
   });
-  shape.Box(Finish::Walnut, {-half - 2, -kHalfDepth - 4, height - 8}, {half + 2, kHalfDepth + 4, height}, 1.5f);
   AddSoftShadow(shape, half, kHalfDepth + 4, 22);
   shape.SolidBox(Finish::Walnut, {-half, -kHalfDepth - 2, 0}, {half, kHalfDepth + 2, height});
 }

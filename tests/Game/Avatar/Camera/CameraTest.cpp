@@ -4,6 +4,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Entities/VaelDoor.h"
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
@@ -476,6 +477,23 @@ TEST_F(CharacterTest, WhoeverStandsBetweenCameraAndTargetFades)
   guard->SetPosition({400, 0, 0});
   RunSeconds(1.0f);
   EXPECT_EQ(guard->GetOpacity(), 1.0f);
+}
+
+// An open door would fill the picture of whoever has just come through it. A closed one hides the next room.
+TEST_F(CameraTest, TheLeafOfAnOpenDoorFadesBeforeTheCamera)
+{
+  VMeshData leaf = MakeBoxMeshData({0, -2, -100}, {100, 2, 100});
+  const std::vector<uint8_t> file = MakeMeshFile(leaf);
+  m_Data.Write("leaf.model", {reinterpret_cast<const char*>(file.data()), file.size()});
+  const hkvVec3 place = GetCamera().GetPosition() + hkvVec3(50, 0, 0);
+  const auto door = GetGame().SpawnEntity("VaelDoor", "leaf.model", place, "DoorType=DOOR_ROTATING;EndPosRel=90/0/0");
+  for (const bool isOpen : {false, true, false})
+  {
+    if (static_cast<VaelDoor*>(door.Get())->IsOpen != isOpen)
+      static_cast<VaelDoor*>(door.Get())->Toggle(nullptr);
+    RunSeconds(3.0f);
+    EXPECT_EQ(door->GetOpacity() < 0.5f, isOpen);
+  }
 }
 
 // The player must see who strikes, even if the camera touches him.
