@@ -5,6 +5,7 @@
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
@@ -45,7 +46,17 @@ float GetDistanceToPlace()
   return kills.m_pAvatar->GetPosition().GetDistanceTo(place);
 }
 
-// Puts the guard at an odd place and the player within reach of him.
+// Moves the place to the top of what stands there, such as a crate, or to the floor.
+bool FindTop(hkvVec3& place)
+{
+  constexpr hkvVec3 kAbove(0, 0, 160), kDown(0, 0, -190);
+  const std::optional<hkvVec3> top = VaelGame::Get()->m_Avatar->FindGroundBelow(place + kAbove, kDown);
+  place.z = top ? top->z : place.z;
+  return top.has_value();
+}
+
+// Puts the guard at an odd place and the player within reach of him, maybe above him. The guard looks away, because his
+// shots would end a drain.
 void PlacePair(OddPlaces& tour, Enemy& guard)
 {
   constexpr float kNearest = 80.0f, kFarthest = 230.0f;
@@ -55,10 +66,10 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
     post = tour.ChooseStart();
     const float angle = tour.ChooseBetween(0.0f, 6.28f);
     place = post + hkvVec3(std::cos(angle), std::sin(angle), 0) * tour.ChooseBetween(kNearest, kFarthest);
-  } while (!OddPlaces::FindFloor(place) || !tour.CanStandAt(place));
+  } while (!FindTop(place) || !tour.CanStandAt(place));
   guard.SetPatrolPath(nullptr);
   guard.TeleportTo(post, true, true);
-  guard.SetOrientation({tour.ChooseBetween(-180.0f, 180.0f), 0.0f, 0.0f});
+  guard.SetOrientation({GetYaw(post - place) + tour.ChooseBetween(-70.0f, 70.0f), 0.0f, 0.0f});
   guard.SetGuardPosition(guard.GetPosition(), guard.GetDirection(), false);
   tour.PlacePlayer(place);
 }
@@ -100,7 +111,7 @@ void Driver::TakeDownAround(const VString& countAndGuard)
       continue;
     }
     ++offers;
-    const bool drains = i % 2 == 0;
+    const bool drains = i % 2 == 0 && GetSelectionManager()->IsOffered(UsableActionType::Drain);
     ExecuteConsoleLine("ai_btDisabled 0");  // a guard without AI can't be taken down
     PlayerHands::Press(PlayerHands::Command::Use);
     RunSeconds(drains ? kTimeToDrain : kTimeToStrike);

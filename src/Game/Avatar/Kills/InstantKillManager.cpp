@@ -414,12 +414,12 @@ bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) cons
          });
 }
 
-// Tests the way across with a slim body, because the avatar slips past what only touches him, and then the way down to
-// the lower of the two places. Steps don't count.
+// Tests the way across with a body that is a little slimmer than the avatar, because he slips past what only touches
+// him, and then the way down to the lower of the two places. Steps don't count.
 static bool IsWayFree(hkvVec3 start, hkvVec3 end)
 {
-  constexpr float kRadius = 8.0f;
-  constexpr hkvVec3 kKnee(0, 0, 45), kHip(0, 0, 105);
+  constexpr float kRadius = 20.0f;
+  constexpr hkvVec3 kKnee(0, 0, 50), kHip(0, 0, 100);
   constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   hkvVec3& lower = start.z < end.z ? start : end;
@@ -433,17 +433,18 @@ static bool IsWayFree(hkvVec3 start, hkvVec3 end)
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
   constexpr float kStep = 15.0f, kWidestAngle = 120.0f;  // degrees
-  constexpr float kArm = 80.0f;                          // longest distance between the two in any clip
+  constexpr float kNearest = 55.0f, kFarthest = 80.0f;   // distance between the two when a clip begins
   constexpr hkvVec3 kHighestStep(0, 0, 26);
   const hkvVec3& start = m_pAvatar->GetPosition();
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
+  const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
   for (float angle = 0.0f; angle <= kWidestAngle; angle += kStep)
     for (const float turn : {angle, -angle})
     {
       const hkvVec3 side = RotateAroundUpAxis(ownSide, turn);
-      const hkvVec3 place = end + side * kArm;
-      if (m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim) && IsWayFree(start, place) && IsWayFree(place, end))
+      const hkvVec3 place = end + side * kFarthest;
+      if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(start, place) && IsWayFree(place, end))
         return side;
     }
   return IsWayFree(start, end) ? std::optional(ownSide) : std::nullopt;
