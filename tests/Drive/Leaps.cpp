@@ -164,8 +164,11 @@ void Driver::TakeCoverAround(const VString& text)
   for (int tries = 0; covers < count && tries < count * kTriesPerCover && !m_HasGameEnded; ++tries)
   {
     hkvVec3 ahead;
-    const hkvVec3 start = tour.ChooseObstacle(ahead);
-    tour.PlacePlayer(start - ahead * tour.ChooseBetween(0.0f, kLongestRunUp));
+    hkvVec3 start = tour.ChooseObstacle(ahead);
+    start -= ahead * tour.ChooseBetween(0.0f, kLongestRunUp);
+    if (!OddPlaces::FindFloor(start) || !tour.CanStandAt(start))
+      continue;
+    tour.PlacePlayer(start);
     RunSeconds(kTimeToSettle);
     const float runTime = tour.ChooseBetween(0.0f, kLongestRun);
     for (float time = 0.0f; time < runTime; time += Vision::GetTimer()->GetTimeDifference())
@@ -190,7 +193,7 @@ void Driver::TakeCoverAround(const VString& text)
     RunSeconds(kTimeToSettle);
     const hkvVec3 end = GetPlayer().GetPosition();
     const char* fault = isInWall ? "through a wall" : hasMoved ? FindFaultOfLanding(nullptr) : nullptr;
-    if (hasMoved && !fault && GetPlayer().IsAnyActive(BodyState::Cutscene1, BodyState::Cutscene2))
+    if (hasMoved && !fault && GetPlayer().IsPlayingOneShotNamed("pla_dash_pose"))
       fault = "into a pose that doesn't end";
     if (hasMoved && !fault && !CanWalkAway())
       fault = "where he can't walk";
