@@ -150,7 +150,8 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
 }
 
-// No branch of a tree waits for so long without a step, whatever the guard is doing.
+// No branch of a tree waits for so long without a step, whatever the guard is doing. A hostile guard may not even change
+// between branches for so long without a step or an attack.
 void GuardWatch::FollowBehaviour(const AIInstance& ai, float seconds)
 {
   constexpr float kLongestWait = 40.0f;
@@ -158,7 +159,8 @@ void GuardWatch::FollowBehaviour(const AIInstance& ai, float seconds)
   const hkvVec3& place = ai.GetContext().enemy->GetPosition();
   std::vector<AIBTNode*> behaviour = GetBehaviour(ai);
   Wait& wait = m_Waits[ai.GetContext().number];
-  if (!IsThinking(&ai) || behaviour != wait.behaviour || place.GetDistanceTo(wait.place) > kStep)
+  const bool isBusy = ai.IsHostile() ? IsAttacking(ai) : behaviour != wait.behaviour;
+  if (!IsThinking(&ai) || isBusy || place.GetDistanceTo(wait.place) > kStep)
   {
     wait = {std::move(behaviour), place};
     return;
