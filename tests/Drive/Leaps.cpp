@@ -107,11 +107,14 @@ void Driver::LeapAround(const VString& text)
     }
     const CoverCandidate* aim = GetSelectionManager()->GetTeleportTarget();
     const CoverCandidate target = aim ? *aim : CoverCandidate();
-    if (aim)  // otherwise, the control would open doors and letters
+    if (aim)  // otherwise, the leap is refused
       PlayerHands::Press(PlayerHands::Command::Use);
     RunFrame();
-    for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap, PlayerHands::Command::Cover})
+    const bool holdsOn = leaps % 2 == 1;  // until he has landed; this must not start another leap
+    for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Cover})
       PlayerHands::Release(command);
+    if (!holdsOn || !GetPlayer().IsTeleporting())
+      PlayerHands::Release(PlayerHands::Command::Leap);
     const VString way = FormatString("from %.0f %.0f %.0f to %.0f %.0f %.0f", start.x, start.y, start.z,
                                      target.target.x, target.target.y, target.target.z);
     if (!GetPlayer().IsTeleporting())
@@ -127,6 +130,7 @@ void Driver::LeapAround(const VString& text)
     for (float time = 0.0f; time < kLongestLeap && IsMoving(); time += Vision::GetTimer()->GetTimeDifference())
       RunFrame();
     RunSeconds(kTimeToSettle);
+    PlayerHands::Release(PlayerHands::Command::Leap);
     const hkvVec3 end = GetPlayer().GetPosition();
     const char* fault = FindFaultOfLanding(isOntoLedge ? nullptr : &target.target);
     if (!fault && !CanWalkAway())

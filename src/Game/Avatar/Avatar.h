@@ -78,7 +78,8 @@ public:
   void HandleMoveInput(float right, float forward);  // call this every frame; both values range from -1 to 1
   void HandleControls();                             // call this every frame
   void ReleaseControls();                            // call this when play continues after a menu
-  void SetControlEnabled(bool isEnabled);            // if disabled, the avatar can only walk
+  void OnActivateSkillPressed();           // also called for a press that came while the ring of skills closed
+  void SetControlEnabled(bool isEnabled);  // if disabled, the avatar can only walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
   void EnterCutsceneMode(bool full);  // ends skills; with full, also dragging, cover and ledges
   bool CanAct() const;
@@ -91,6 +92,7 @@ public:
   bool IsDragging() const { return m_bDragging; }
   bool IsZoomed() const { return m_bZoomed; }
   bool IsLeapPrepared() const;  // the next press of the kill control leaps, or the release of the leap's control
+  bool IsClickForLeap() const;  // the next press of the kill control leaps, and does nothing else
   bool IsAimingLeap() const;    // the leap is prepared, and its control still held
   bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;    // also true before the drain starts
   float GetDrainHoldShare(const VisTypedEngineObject_cl* target) const;  // 1 when he has held it for long enough
@@ -188,7 +190,6 @@ private:
   void OnVampiricVision();
   void OnVampiricVisionHeld();
   void OnVampiricVisionReleased();
-  void OnActivateSkillPressed();
   // Opens doors, uses objects and takes cover; otherwise, holding the control drains and releasing it kills.
   void OnKillPressed();
   void OnKillHeld();
@@ -205,8 +206,9 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
-  bool IsBusy() const;  // true while presses have to wait
+  bool IsFree() const;          // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool IsBusy() const;          // true while presses have to wait
+  bool HasLookedRound() const;  // false while the selection may not have found yet what the player can use
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
@@ -287,8 +289,8 @@ private:
   // Controls
   bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
-  bool m_WasFree = false;        // the result of IsFree in the last frame
-  float m_TimeSinceBusy = 0.0f;  // in seconds, in which long frames count less; 0 unless IsFree
+  bool m_WasFree = false;          // the result of IsFree in the last frame
+  float m_TimeToLookRound = 0.0f;  // remaining seconds, in which long frames count less
   bool m_bShadowLeapPressed = false;
   bool m_HasLeapt = false;           // the player has already leapt since he pressed the leap's control
   bool m_IsSneakToggleDue = false;   // requested while the avatar was busy

@@ -23,7 +23,7 @@ namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
-// After a leap, the selection needs a moment, and some frames, to see who stands there.
+// When the avatar can act again, or aims a leap, the selection needs a moment, and some frames, to find what is there.
 constexpr float kTimeToLookRound = 0.15f;  // seconds
 constexpr float kFramesToLookRound = 6.0f;
 // Marks a press that has had an effect, so that holding or releasing the control has none.
@@ -80,6 +80,11 @@ bool Avatar::IsLeapPrepared() const
   return m_bShadowLeapPressed && !(m_HasLeapt && GetSelectionManager()->IsOffered(UsableActionType::Kill));
 }
 
+bool Avatar::IsClickForLeap() const
+{
+  return IsLeapPrepared() && !IsPadInUse();
+}
+
 bool Avatar::IsAimingLeap() const
 {
   const bool isHeld = GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
@@ -90,7 +95,12 @@ bool Avatar::IsAimingLeap() const
 
 bool Avatar::IsBusy() const
 {
-  return !IsFree() || GetInstantKillManager().NeedsAvatar() || (m_HasLeapt && m_TimeSinceBusy < kTimeToLookRound);
+  return !IsFree() || GetInstantKillManager().NeedsAvatar() || (m_HasLeapt && !HasLookedRound());
+}
+
+bool Avatar::HasLookedRound() const
+{
+  return m_TimeToLookRound <= 0.0f;
 }
 
 bool Avatar::PerformAction(uint32_t actions)
@@ -101,12 +111,14 @@ bool Avatar::PerformAction(uint32_t actions)
 }
 
 // Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
-// follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers.
+// follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers. The
+// action also waits for the selection, which finds nothing during night sight, and a place to leap to only in the frame
+// after the press of the leap's control.
 bool Avatar::RequestAction(uint32_t actions)
 {
   constexpr float kPatience = 0.5f;  // seconds
   m_LateActions = 0;
-  if (!IsBusy())
+  if (!IsBusy() && (HasLookedRound() || GetSelectionManager()->IsOffered(actions)))
     return PerformAction(actions);
   if (!VaelGame::Get()->IsBlocked(BlockKind::Borders))
     m_LateActions = actions;
@@ -116,25 +128,31 @@ bool Avatar::RequestAction(uint32_t actions)
 
 void Avatar::CarryOutLateRequest()
 {
+  constexpr float kLongestFrame = 0.1f;  // longer frames count less, because the selection needs some of them
   if (m_LateActions == 0)
     return;
   // Who clicks during a leap wants to strike when he arrives, however early that is.
   if (!m_bTeleporting || IsLeapDue())
-    m_fLateRequestTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
+    m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   // He has clicked during a leap with the leap's control held, and there is nobody to strike.
-  if (m_HasLeapt && IsLeapPrepared() && !IsPadInUse() && !IsBusy() && m_LateActions & kInteractionActions &&
+  if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
       !GetSelectionManager()->IsOffered(m_LateActions))
     m_LateActions = kTeleportActions;
-  const bool isReady = CanAct() && !GetInstantKillManager().NeedsAvatar() &&
-                       (m_LateActions & kSkillActions || GetSelectionManager()->IsOffered(m_LateActions));
+  const bool canStart = CanAct() && !GetInstantKillManager().NeedsAvatar();
+  // Skills and leaps start without a target, too: they tell the player what is missing.
+  const bool needsTarget = !(m_LateActions & (kSkillActions | kTeleportActions));
+  const bool isReady =
+      canStart && (GetSelectionManager()->IsOffered(m_LateActions) || (!needsTarget && HasLookedRound()));
   if (!isReady && m_fLateRequestTime > 0.0f)
     return;
   const uint32_t actions = std::exchange(m_LateActions, 0);
-  if (isReady)
+  if (isReady || (canStart && !needsTarget))
   {
     m_fKillHoldTime = kPressIsConsumed;
     PerformAction(actions);
   }
+  else if (actions & kTeleportActions)
+    PlayCooldownDenyFeedback();
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
 }
@@ -151,6 +169,8 @@ void Avatar::SetControlEnabled(bool isEnabled)
 
 // Calls of the handlers
 
+// In a long frame, a control may be pressed and released at once. The handler of the release comes after those of the
+// clicks that it must not hide.
 void Avatar::HandleControls()
 {
   static constexpr std::pair<InputTrigger, void (Avatar::*)()> kHandlers[] = {
@@ -160,10 +180,10 @@ void Avatar::HandleControls()
       {kTrigger_ActivateSkill, &Avatar::OnActivateSkillPressed},
       {kTrigger_CancelLeap, &Avatar::OnShadowLeapCancelled},
       {kTrigger_ShadowLeap, &Avatar::OnShadowLeapPressed},
-      {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
       {kTrigger_Kill, &Avatar::OnKillPressed},
       {kTrigger_KillHeld, &Avatar::OnKillHeld},
       {kTrigger_KillReleased, &Avatar::OnKillReleased},
+      {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
       {kTrigger_DragCorpse, &Avatar::OnDragPressed},
       {kTrigger_DragCorpseReleased, &Avatar::OnDragReleased},
       {kTrigger_Cover, &Avatar::OnCoverPressed},
@@ -178,8 +198,9 @@ void Avatar::HandleControls()
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
   const float longestFrame = kTimeToLookRound / kFramesToLookRound;
-  const float seconds = std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), longestFrame);
-  m_TimeSinceBusy = IsFree() ? m_TimeSinceBusy + seconds : 0.0f;
+  m_TimeToLookRound -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), longestFrame);
+  if (!IsFree() || GetInstantKillManager().IsRunning() || GetSkillManager().IsSkillActive("vampiric_vision"))
+    m_TimeToLookRound = kTimeToLookRound;
   CarryOutLateRequest();
   if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
     OnSneakTogglePressed();
@@ -209,6 +230,7 @@ void Avatar::ReleaseControls()
   LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
+  m_TimeToLookRound = kTimeToLookRound;
 }
 
 // Vampiric vision
@@ -258,19 +280,19 @@ void Avatar::OnKillPressed()
     m_fKillHoldTime = 0.0f;
   if (isDraining)
     return GetInstantKillManager().AbortDrain();
-  const bool isAimingLeap = IsLeapPrepared() && !IsPadInUse();
   if (IsBusy())
   {
-    RequestAction(isAimingLeap && !m_HasLeapt ? kTeleportActions : kKillPressActions);
+    RequestAction(IsClickForLeap() && !m_HasLeapt ? kTeleportActions : kKillPressActions);
     return;
   }
   if (m_bDragging)
     return StopDragging();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     return TryClimbOverRailing();
-  const bool hasLeapt = isAimingLeap && RequestAction(kTeleportActions);
-  const bool isConsumed = !hasLeapt && RequestAction(kKillPressActions);
-  m_fKillHoldTime = isConsumed ? kPressIsConsumed : 0.0f;
+  const bool isForLeap = IsClickForLeap();
+  const bool hasStarted = RequestAction(isForLeap ? kTeleportActions : kKillPressActions);
+  // After a click that leaps, the release strikes whoever stands there. A refused leap has no other effect.
+  m_fKillHoldTime = hasStarted == isForLeap ? 0.0f : kPressIsConsumed;
 }
 
 void Avatar::OnKillHeld()
@@ -342,6 +364,7 @@ void Avatar::OnShadowLeapPressed()
 {
   m_bShadowLeapPressed |= m_bControlEnabled;
   m_HasLeapt = false;
+  m_TimeToLookRound = kTimeToLookRound;
 }
 
 void Avatar::OnShadowLeapCancelled()

@@ -48,11 +48,6 @@ void RefuseWithNotice(const char* textId)
     hud->QueueNotice(textId);
 }
 
-static bool IsCoolingDown(const Skill* skill)
-{
-  return skill && skill->m_fCooldownLeft > 0.0f && !skill->CanOverrideCooldown();
-}
-
 // The request
 
 bool SelectionManager::PerformAction(uint32_t requested)
@@ -66,10 +61,8 @@ bool SelectionManager::PerformAction(uint32_t requested)
     return ExecuteOnSlot(kSlot_Interaction, requested);
   if (requested & kTeleportActions)
   {
-    const bool hasTarget =
-        (m_Slots[kSlot_Teleport].actions & requested) != 0 || m_Slots[kSlot_Interaction].actions != 0;
-    if (!hasTarget || IsCoolingDown(m_Avatar->GetSkillManager().GetSkill("shadow_leap")))
-      PlayCooldownDenyFeedback();
+    if (!(m_Slots[kSlot_Teleport].actions & requested))
+      RefuseLeap();
     return ExecuteOnSlot(kSlot_Teleport, requested);
   }
   if (requested & UsableActionType::Drag)
@@ -80,6 +73,15 @@ bool SelectionManager::PerformAction(uint32_t requested)
 bool SelectionManager::IsOffered(uint32_t requested) const
 {
   return std::ranges::any_of(m_Slots, [requested](const SelectionCandidate& slot) { return slot.actions & requested; });
+}
+
+void SelectionManager::RefuseLeap() const
+{
+  const Skill* leap = m_Avatar->GetSkillManager().GetSkill("shadow_leap");
+  if (leap && leap->IsUsableNow())
+    RefuseWithNotice("ui_notice_leap_no_place");
+  else if (leap)
+    leap->ExplainRefusal();
 }
 
 // True if somebody stands in the middle of the picture on whom the skill has no effect even from nearby, such as a
@@ -112,10 +114,8 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
     return false;
   if (selected->m_ActionTypes == kNoTarget)
     return skills.ActivateSelectedSkill(nullptr);
-  if (m_Avatar->m_Blood.BloodPoints < selected->m_iCost)
-    PlayNoBloodFeedback();
-  else if (IsCoolingDown(selected))
-    PlayCooldownDenyFeedback();
+  if (!selected->IsUsableNow())
+    selected->ExplainRefusal();
   else if (!hasTarget)
     RefuseWithNotice(IsAimingAtImmuneEnemy(*selected) ? "ui_notice_skill_immune" : "ui_notice_skill_no_target");
   return false;

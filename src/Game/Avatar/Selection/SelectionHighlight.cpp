@@ -64,14 +64,16 @@ bool SelectionManager::IsHighlightBlocked() const
          game.IsBlocked(BlockKind::AvatarMood);
 }
 
-// Returns the best candidate for the prompt. The teleport slot has its own marker.
+// Returns the best candidate for the prompt. The teleport slot has its own marker. While the player aims a leap, his
+// click uses nothing.
 const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
 {
   const SelectionCandidate* best = nullptr;
   for (const Slot slot : {kSlot_Interaction, kSlot_Skill, kSlot_Drag})
   {
     const SelectionCandidate& candidate = m_Slots[slot];
-    if (candidate.actions != 0 && (!best || candidate < *best))
+    const bool isOnClick = slot == kSlot_Interaction;
+    if (candidate.actions != 0 && (!best || candidate < *best) && !(isOnClick && m_Avatar->IsClickForLeap()))
       best = &candidate;
   }
   return best;

@@ -124,6 +124,7 @@ private:
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
+  void RefuseLeap() const;  // tells the player why there is no place to leap to
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
   // Debugging (SelectionDebug.cpp)
@@ -166,6 +167,6 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
 bool CanStrikeFromHere(const Enemy& enemy);
 
 // Sounds for refused actions
-void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
-bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing
+void PlayNoBloodFeedback();                 // restarts the sound if it is playing; also flashes the blood points
+bool PlayCooldownDenyFeedback();            // returns false while the last sound is still playing
 void RefuseWithNotice(const char* textId);  // plays the same sound and tells the reason

@@ -92,7 +92,9 @@ float Skill::GetMaxDistance() const
 
 void Skill::ExplainRefusal() const
 {
-  if (m_Avatar.m_Blood.BloodPoints < m_iCost)
+  if (m_Avatar.IsBurningInUvLight())
+    RefuseWithNotice("ui_notice_burning");
+  else if (m_Avatar.m_Blood.BloodPoints < m_iCost)
     PlayNoBloodFeedback();
   else
     PlayCooldownDenyFeedback();

@@ -33,6 +33,7 @@ public:
   virtual bool CanUseOn(const VisBaseEntity_cl* target, float distance) const;
   virtual float GetMaxDistance() const;
   bool CanOverrideCooldown() const;
+  void ExplainRefusal() const;  // call this when the player wants to use it and IsUsableNow returns false
 
   const VString m_Id;
   int m_iSlot = 0;           // 1 to 8 on the skill ring; 0 if the skill is not on the ring
@@ -60,8 +61,6 @@ protected:
   Avatar& m_Avatar;
 
 private:
-  void ExplainRefusal() const;
-
   const VString m_LearnedFlag;
   int SkillPermissions::*const m_Permission;  // null for a skill that is always allowed
 };

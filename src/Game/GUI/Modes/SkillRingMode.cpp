@@ -79,7 +79,7 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = false;
+  m_IsClosing = m_IsUseDue = false;
   m_AssignTarget = 0;
   m_FlyingSlot = -1;
   m_CurrentSlot = -1;
@@ -179,8 +179,11 @@ void SkillRingMode::Update()
 {
   const bool isMoving =
       IsUsable() && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
-  if (!IsUsable() || (m_IsClosing && !isMoving))
-    GetGameModeManager()->SwitchMode(kGameMode_Play);
+  if (IsUsable() && (!m_IsClosing || isMoving))
+    return;
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  if (m_IsUseDue && VaelGame::Get()->m_Avatar)
+    VaelGame::Get()->m_Avatar->OnActivateSkillPressed();
 }
 
 void SkillRingMode::OnLeave(GameMode* /*next*/)
@@ -212,7 +215,9 @@ void SkillRingMode::ProcessInput()
   const bool isKeyPressed = PointAtKeyOfSkill();
   if (TakeSkillOnInput(isKeyPressed))
     return Close();
-  if (IsTriggered(kTrigger_ActivateSkill))
+  if (IsTriggered(kTrigger_ActivateSkill) && m_IsClosing)
+    m_IsUseDue = true;
+  else if (IsTriggered(kTrigger_ActivateSkill))
     RefuseUse();
   if (!m_Flyer)
     AssignOnInput();

@@ -68,6 +68,7 @@ private:
   VTransform2D m_SelectorTransform;
   std::array<hkvVec2, 8> m_SlotCentres;
   bool m_IsClosing = false;
-  int m_AssignTarget = 0;  // quick slot to which the icon flies; 0 for the place of the selected skill
+  bool m_IsUseDue = false;  // the player has pressed the control that uses the skill while the ring was closing
+  int m_AssignTarget = 0;   // quick slot to which the icon flies; 0 for the place of the selected skill
   int m_FlyingSlot = -1;
 };

@@ -37,6 +37,18 @@ protected:
     RunFrames(4);
     return GetSelection().GetHighlightedObject();
   }
+  static void Press(const char* control, bool isDown)
+  {
+    VInput::InjectControl(GetControlCode(control), isDown ? 1.0f : 0.0f);
+  }
+  void Click()
+  {
+    for (const bool isDown : {true, false})
+    {
+      Press("CT_MOUSE_LEFT_BUTTON", isDown);
+      RunFrames(2);
+    }
+  }
 
   Avatar* m_Avatar = nullptr;
 };
@@ -95,11 +107,7 @@ TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
     blocks.emplace_back(BlockKind::Input);
     if (isScene)
       blocks.emplace_back(BlockKind::Borders);
-    for (const float value : {1.0f, 0.0f})
-    {
-      VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), value);
-      RunFrames(2);
-    }
+    Click();
     RunSeconds(secondsLeft);
     EXPECT_EQ(door->GetState(), DoorState::Closed);
     blocks.clear();
@@ -107,6 +115,42 @@ TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
     EXPECT_EQ(door->GetState() != DoorState::Closed, opensDoor) << secondsLeft << " s before the end";
     door->DisposeObject();
   }
+}
+
+TEST_F(SelectionManagerTest, AClickRightAfterNightSightCounts)
+{
+  GetGameGlobals()->SetFlag("skill_vampiric_vision");
+  m_Avatar->GetSkillManager().UpdateValues();
+  auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.1");
+  EXPECT_EQ(GetChoice(), door);
+  Press("CT_KB_F", true);
+  RunSeconds(0.5f);
+  EXPECT_TRUE(m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"));
+  Press("CT_KB_F", false);
+  Click();
+  RunSeconds(0.3f);
+  EXPECT_NE(door->GetState(), DoorState::Closed);
+}
+
+// There is no floor in this scene, so there is no place to leap to.
+TEST_F(SelectionManagerTest, ARefusedLeapUsesNothingElse)
+{
+  auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.1");
+  GetGUIIngame()->SetVisible(true);
+  for (const float secondsToAim : {0.0f, 0.5f})
+  {
+    EXPECT_EQ(GetChoice(), door);
+    Press("CT_MOUSE_RIGHT_BUTTON", true);
+    RunSeconds(secondsToAim);
+    Click();
+    Press("CT_MOUSE_RIGHT_BUTTON", false);
+    RunSeconds(0.3f);
+    EXPECT_EQ(door->GetState(), DoorState::Closed);
+    EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("There is no room to leap there"));
+    RunSeconds(3.0f);  // longer than a notice
+  }
+  Click();
+  EXPECT_NE(door->GetState(), DoorState::Closed);
 }
 
 TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)

@@ -95,6 +95,23 @@ TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
   }
 }
 
+TEST_F(SkillRingTest, APressWhileItClosesUsesTheSkillAfterwards)
+{
+  m_Avatar->m_Blood.BloodPoints = 3;
+  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
+  Open();
+  for (const char* key : {"CT_KB_2", "CT_KB_Q"})
+    for (const float value : {1.0f, 0.0f})
+    {
+      VInput::InjectControl(GetControlCode(key), value);
+      RunSeconds(kFrameTime);
+    }
+  EXPECT_EQ(GetMode(), "SkillRingMode");
+  RunSeconds(1.2f);
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
+}
+
 TEST_F(SkillRingTest, ASkillLiesOnOneQuickSlotAtMost)
 {
   Open();
