@@ -2,6 +2,7 @@
 #include "Engine/Base/Timer.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
+#include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -175,11 +176,19 @@ bool SelectionManager::GetUsableActionType(SelectionCandidate& candidate)
   return candidate.actions != 0;
 }
 
+// Who runs away from the avatar doesn't stop for a talk.
+static bool IsFleeing(const VisTypedEngineObject_cl& object)
+{
+  const auto* enemy = VCast<Enemy>(&object);
+  const VaelSteerer* steerer = enemy ? GetSteerer(enemy) : nullptr;
+  return steerer && steerer->IsBusy() && enemy->GetAI() && enemy->GetAI()->IsFullyAware();
+}
+
 uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position)
 {
   const InteractionOverwrite* overwrite = GetInteractionOverwrite(&object);
   if (overwrite && overwrite->Enabled)
-    return GetOverwrittenActions(*overwrite, distance);
+    return IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
   if (const auto* enemy = VCast<Enemy>(&object))
     return GetEnemyActions(*enemy, distance);
   if (const auto* ledge = VCast<VaelLedge>(&object))
