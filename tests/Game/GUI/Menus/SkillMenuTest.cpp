@@ -65,7 +65,12 @@ TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
   EXPECT_TRUE(Shows("ui_skills_shadow_path"));
   Click("shadow_path yes_button");
   EXPECT_TRUE(IsLearned("shadow_path"));
-  Tap("KB_ESC");
+  Click("vision_devices");
+  EXPECT_TRUE(Shows("ui_skills_vision_devices"));
+  EXPECT_FALSE(Shows("ui_skillmenu_buy_q")) << "the question would hide the text before anybody has read it";
+  Click("vision_devices");
+  EXPECT_TRUE(Shows("ui_skillmenu_buy_q"));
+  Tap("KB_ESC KB_ESC");
   EXPECT_EQ(GetMode(), "PlayGameMode") << "Escape closes what the mouse has opened at once";
 }
 

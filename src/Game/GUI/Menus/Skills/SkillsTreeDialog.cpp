@@ -10,6 +10,7 @@
 #include "Game/GUI/Modes/SkillMenuMode.h"
 
 #include <algorithm>
+#include <utility>
 
 V_DEFINE_CLASS(SkillsTreeDialog, VDialog, GameModule);
 
@@ -43,6 +44,8 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   owner.Flicker(icon);
   if (icon)
     OnIconFocused(icon->GetIDName(), false);
+  if (m_WasEnteredByClick)
+    m_SecondsToRead = 0.0f;  // that was the first click on the icon
 }
 
 int SkillsTreeDialog::FindIconUnderMouse() const
@@ -54,8 +57,9 @@ int SkillsTreeDialog::FindIconUnderMouse() const
   return icon != m_Icons.items.end() ? static_cast<int>(icon - m_Icons.items.begin()) : -1;
 }
 
-void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
+void SkillsTreeDialog::OnMenuTick(float seconds)
 {
+  m_SecondsToRead -= seconds;
   if (!m_Owner || !m_Marker->IsEnabled())
     return;
   if (IsTriggered(kTrigger_Back))
@@ -74,14 +78,19 @@ void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
     OnIconFocused(choice.name, choice.confirmed);
 }
 
+// The first click on a skill whose description has just appeared only selects it: the question would hide the text.
 void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
 {
+  constexpr float kSecondsToRead = 0.7f;
+  if (std::exchange(m_DescribedSkill, skillId) != skillId)
+    m_SecondsToRead = kSecondsToRead;
+  const bool isFirstClick = isActivated && IsMouseClicked() && std::exchange(m_SecondsToRead, 0.0f) > 0.0f;
   const SkillManager* skills = FindSkillManager();
   if (VImageStates* images = m_Marker->GetImageStates())
     images->RestartAnimation();
   m_Owner->ShowDescription(skillId);
   const bool canBuy = skills && skills->CanLearnSkill(skillId);
-  if (isActivated && canBuy)
+  if (isActivated && canBuy && !isFirstClick)
   {
     PlayMenuSound(kMenuSound_Confirm);
     MessageBoxDialog::Show(GetContext(), "ui_skillmenu_buy_q", MessageBoxMode::YesNo, false,
