@@ -7,8 +7,11 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/Display.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/VaelDoor.h"
 
 #include <algorithm>
@@ -24,12 +27,34 @@ static float GetShare(float distance, float gone, float whole)
   return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
 }
 
+bool CameraManager::IsPlayerAiming() const
+{
+  VaelInputMap* input = GetInputMap();
+  return m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
+}
+
+// Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap. Usually,
+// the camera looks past him, but there isn't room for that everywhere.
+bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
+{
+  constexpr float kHalfBody = 26.0f, kHeight = 180.0f;
+  const auto* enemy = GetSelectionManager() ? VCast<Enemy>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
+  if (!IsPlayerAiming() && !(enemy && enemy->IsActive()))
+    return false;
+  const hkvVec3 way = target.GetPosition() - GetMainCamera()->GetPosition();
+  const hkvVec3& view = GetMainCamera()->GetDirection();
+  const float ahead = Flatten(way).Dot(Flatten(view)) / std::max(Flatten(view).GetLengthSquared(), 0.01f);
+  const hkvVec3 offset = view * ahead - way;  // from the target's feet to the line of sight
+  return ahead > 0.0f && Flatten(offset).GetLength() < kHalfBody && offset.z > 0.0f && offset.z < kHeight;
+}
+
 void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kHeight = 180.0f;
   constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
-  constexpr float kReturnRate = 5.0f;    // per second; he would flicker if he returned at once
+  constexpr float kAimOpacity = 0.4f;    // while he stands before what the player aims at
+  constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once
   constexpr float kSideFactor = 1.5f;    // a target at the edge of the picture may be nearer than one in the middle
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
@@ -44,8 +69,10 @@ void CameraManager::FadeTarget(float seconds)
     opacity = GetShare(std::hypot(ahead, aside * kSideFactor), kGoneDistance, kWholeDistance);
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
-    if (m_FadedTarget.Get() == target)
-      opacity = std::min(opacity, target->GetOpacity() + kReturnRate * seconds);
+    const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
+    if (HidesAim(*target))
+      opacity = std::min(opacity, std::max(before - kRate * seconds, kAimOpacity));
+    opacity = std::min(opacity, before + kRate * seconds);
   }
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
     m_FadedTarget->SetOpacity(1.0f);

@@ -111,6 +111,7 @@ public:
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
   // Horizontal direction in which the avatar walks when the player pushes forward
   hkvVec3 GetSteeringDirection() const;
+  bool IsPlayerAiming() const;  // zooms, or chooses where to leap
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
   hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
@@ -172,6 +173,7 @@ private:
 
   // CameraFading.cpp
   void FadeTarget(float seconds);
+  bool HidesAim(const VisBaseEntity_cl& target) const;
   void FadeObstacles(float seconds);
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 

@@ -5,7 +5,6 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
@@ -128,12 +127,6 @@ float OrbitCameraMode::FindLift() const
   return std::min(-motion.z * (1.0f - fraction) * kLiftPerDepth, highestLift);
 }
 
-static bool IsPlayerAiming(const CameraManager& manager)
-{
-  VaelInputMap* input = GetInputMap();
-  return manager.m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
-}
-
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
@@ -143,7 +136,7 @@ void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
   const float roomBefore = m_Room;
   MoveBeforeWalls(isSmoothed);
   const bool hasJumped = m_Room < roomBefore - kJump;
-  if (hasJumped && HasLittleRoom() && m_Shoulder.offset.side == 0.0f && !IsPlayerAiming(m_Manager))
+  if (hasJumped && HasLittleRoom() && m_Shoulder.offset.side == 0.0f && !m_Manager.IsPlayerAiming())
     CutToShoulder();
   m_Lift = FindLift();
 }
@@ -205,7 +198,7 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   constexpr float kCrouchingHeight = 130.0f;                        // of the orbit's centre
   const float nearness = std::clamp((kNear - behind) / (kNear - kClose), 0.0f, 1.0f);
   const float slideShare = std::min(std::lerp(kSlideRate, kCloseSlideRate, nearness) * m_FrameSeconds, 1.0f);
-  const float glanceShare = IsPlayerAiming(m_Manager) ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
+  const float glanceShare = m_Manager.IsPlayerAiming() ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
   if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
   {
     m_Slide = std::lerp(m_Slide, 0.0f, slideShare);
@@ -260,7 +253,7 @@ float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) c
 void OrbitCameraMode::TurnToShoulder(bool isTurnedByPlayer, float seconds)
 {
   constexpr float kRate = 4.0f;  // per second
-  if (isTurnedByPlayer || IsPlayerAiming(m_Manager))
+  if (isTurnedByPlayer || m_Manager.IsPlayerAiming())
     m_Shoulder.turn = m_Shoulder.restSeconds = 0.0f;
   m_Shoulder.restSeconds += seconds;
   const float turn = m_Shoulder.turn * std::min(kRate * seconds, 1.0f);
@@ -301,7 +294,7 @@ void OrbitCameraMode::ChooseShoulder()
     m_Shoulder.offset.side = m_Shoulder.turn = m_Shoulder.freeSeconds = 0.0f;
     return;
   }
-  if (IsPlayerAiming(m_Manager) || m_Shoulder.turn != 0.0f)
+  if (m_Manager.IsPlayerAiming() || m_Shoulder.turn != 0.0f)
     return;
   const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
   const bool mayTurn = !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());

@@ -496,6 +496,23 @@ TEST_F(CameraTest, TheLeafOfAnOpenDoorFadesBeforeTheCamera)
   }
 }
 
+// In a narrow corridor, the camera can only look from right behind him.
+TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-1000, 28, 0}, {1000, 100, 400});
+  scenery.AddSolidBox({-1000, -100, 0}, {1000, -28, 400});
+  RunSeconds(2.0f);
+  EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
+  GetManager().m_ZoomFieldOfView = 80.0f;
+  RunSeconds(1.0f);
+  EXPECT_LT(m_Target->GetOpacity(), 0.5f);
+  GetManager().m_ZoomFieldOfView = 0.0f;
+  RunSeconds(1.0f);
+  EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
+}
+
 // The player must see who strikes, even if the camera touches him.
 TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
 {
