@@ -2,6 +2,8 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/World/AITactics.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -51,7 +53,17 @@ bool Walker::StepTowards(const hkvVec3& goal, float push)
   return true;
 }
 
-// Paths lead through those who have fallen on their feet, such as the armour. Whoever runs into them steps aside.
+// Makes paths avoid the armour, which stays on its feet when it has fallen. The navigation mesh goes on below it.
+static ThreatAvoidanceSearchConfig AvoidFallenArmour()
+{
+  constexpr float kRadius = 300.0f;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.GetState() == kEnemyState_Dead && enemy.StaysOnFeet())
+      return {enemy.GetPosition(), kRadius};
+  return {{}, 0.0f};
+}
+
+// Whoever runs into somebody steps aside.
 bool Walker::IsSteppingAside(const hkvVec3& position)
 {
   constexpr float kPatience = 1.5f, kTimeAside = 0.6f;  // seconds
@@ -88,7 +100,7 @@ bool Walker::FindPath(const hkvVec3& position, const hkvVec3& goal)
   m_Path.clear();
   m_Goal = goal;
   m_PathAge = 0.0f;
-  if (!SearchNavMeshPath(position, goal, kSearchRadius, 1, &m_Path, nullptr, {}))
+  if (!SearchNavMeshPath(position, goal, kSearchRadius, 1, &m_Path, nullptr, AvoidFallenArmour()))
     return false;
   if (m_Path.size() > 1)
     m_Path.erase(m_Path.begin());  // removes the start

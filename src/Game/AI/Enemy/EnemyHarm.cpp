@@ -57,8 +57,10 @@ bool Enemy::TakeBlow()
   constexpr float kTimeToAct = 0.5f;
   if (m_HitPoints <= 0 || --m_HitPoints == 0)
     return false;
+  if (StaysOnFeet())
+    return true;  // whoever is still behind him can strike again at once
   m_RecoveryTime = kTimeToAct;
-  if (m_IsBeingKilled && !StaysOnFeet())
+  if (m_IsBeingKilled)
     SetRagdollEnabled(true);
   return true;
 }

@@ -14,6 +14,7 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Weapons/Projectiles.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameConstants.h"
@@ -310,14 +311,24 @@ void Weapon::OnVisibilityChanged(bool visible)
 
 // Shooting
 
+// True if the barrel points past the target by far. The shooter may still be turning towards it, or stand beside a
+// wall.
+bool Weapon::PointsElsewhere(const ShotTarget& target, const hkvVec3& origin) const
+{
+  constexpr float kLargestAngle = 40.0f;  // degrees
+  return m_Holder && target.position.IsValid() &&
+         std::abs(GetYawBetween(GetDirection(), target.position - origin)) > kLargestAngle;
+}
+
 void Weapon::PullTrigger(const ShotTarget& target, const hkvVec3& origin)
 {
   const hkvVec3 muzzle = GetMuzzlePosition();
   ShowMuzzleLight(muzzle);
   EjectShell();
   const bool followsLaser = m_Laser.isOn && m_Holder;
-  FireBullets(m_Holder.Get(), muzzle, followsLaser ? muzzle : origin, GetDirection(), *m_Def,
-              followsLaser ? FindLaserTarget(muzzle) : target, this, m_Shot);
+  const bool followsBarrel = followsLaser || PointsElsewhere(target, origin);
+  const ShotTarget goal = followsLaser ? FindLaserTarget(muzzle) : followsBarrel ? ShotTarget() : target;
+  FireBullets(m_Holder.Get(), muzzle, followsBarrel ? muzzle : origin, GetDirection(), *m_Def, goal, this, m_Shot);
   m_Clip = std::max(0, m_Clip - 1);
 }
 

@@ -108,6 +108,7 @@ private:
   void ShowMuzzleLight(const hkvVec3& muzzle);
   void EjectShell() const;
   void UpdateMuzzle();
+  bool PointsElsewhere(const ShotTarget& target, const hkvVec3& origin) const;
   ShotTarget FindLaserTarget(const hkvVec3& start) const;
   void UpdateLaser();
   void SwayLaser(float seconds);

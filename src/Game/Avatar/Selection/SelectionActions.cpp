@@ -58,7 +58,11 @@ bool SelectionManager::PerformAction(uint32_t requested)
   if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
     return false;
   if (requested & kInteractionActions)
+  {
+    if (requested & UsableActionType::Kill && m_Slots[kSlot_Interaction].actions == 0 && IsBeforeArmour())
+      RefuseWithNotice("ui_notice_armour");
     return ExecuteOnSlot(kSlot_Interaction, requested);
+  }
   if (requested & kTeleportActions)
   {
     if (!(m_Slots[kSlot_Teleport].actions & requested))
@@ -73,6 +77,16 @@ bool SelectionManager::PerformAction(uint32_t requested)
 bool SelectionManager::IsOffered(uint32_t requested) const
 {
   return std::ranges::any_of(m_Slots, [requested](const SelectionCandidate& slot) { return slot.actions & requested; });
+}
+
+bool SelectionManager::IsBeforeArmour() const
+{
+  const float range = GetSkillRange("instant_kill");
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && !IsUntouchable(&enemy) && GetObjectBBoxDistance(enemy) <= range &&
+        !CanStrikeFromHere(enemy))
+      return true;
+  return false;
 }
 
 void SelectionManager::RefuseLeap() const

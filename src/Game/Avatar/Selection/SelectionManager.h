@@ -124,7 +124,8 @@ private:
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
-  void RefuseLeap() const;  // tells the player why there is no place to leap to
+  bool IsBeforeArmour() const;  // an armoured guard is within reach, but not from behind
+  void RefuseLeap() const;      // tells the player why there is no place to leap to
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
   // Debugging (SelectionDebug.cpp)
