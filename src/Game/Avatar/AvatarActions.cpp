@@ -28,6 +28,8 @@ constexpr float kTimeToLookRound = 0.15f;  // seconds
 constexpr float kFramesToLookRound = 6.0f;
 // Marks a press that has had an effect, so that holding or releasing the control has none.
 constexpr float kPressIsConsumed = -FLT_MAX;
+// Marks a press that has begun a leap. Its release doesn't strike whoever stands there, but who holds on drinks.
+constexpr float kPressHasLeapt = -0.15f;  // seconds
 
 bool IsPadInUse()
 {
@@ -291,8 +293,10 @@ void Avatar::OnKillPressed()
     return TryClimbOverRailing();
   const bool isForLeap = IsClickForLeap();
   const bool hasStarted = RequestAction(isForLeap ? kTeleportActions : kKillPressActions);
-  // After a click that leaps, the release strikes whoever stands there. A refused leap has no other effect.
-  m_fKillHoldTime = hasStarted == isForLeap ? 0.0f : kPressIsConsumed;
+  if (isForLeap)  // a refused leap has no other effect
+    m_fKillHoldTime = hasStarted ? kPressHasLeapt : kPressIsConsumed;
+  else
+    m_fKillHoldTime = hasStarted ? kPressIsConsumed : 0.0f;
 }
 
 void Avatar::OnKillHeld()
