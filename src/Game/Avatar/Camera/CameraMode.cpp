@@ -83,7 +83,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
 {
   constexpr float kStepSeconds = 0.001f;
   const VisObject3D_cl* target = GetTarget();
-  const hkvVec3 targetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
+  m_TargetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
   if (target)
     m_TargetRotation = target->GetRotationMatrix();
   if (const VisContextCamera_cl* camera = GetMainCamera())
@@ -97,7 +97,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
     const bool isLast = rest < 2.0f * kStepSeconds;
     const float step = isLast ? rest : kStepSeconds;
     rest = isLast ? 0.0f : rest - step;
-    m_TargetPosition += targetMotion * (step / seconds);
+    m_TargetPosition += m_TargetMotion * (step / seconds);
     Step(blend, step, isLast);
   }
   m_IsStepping = false;

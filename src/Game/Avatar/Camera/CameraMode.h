@@ -73,6 +73,7 @@ protected:
 
   const CameraManager& m_Manager;
   hkvVec3 m_TargetPosition;  // reaches the target's position in the last step of a frame
+  hkvVec3 m_TargetMotion;    // in this frame
   hkvMat3 m_TargetRotation;
   hkvVec3 m_CameraPosition;
   hkvQuat m_CameraRotation;

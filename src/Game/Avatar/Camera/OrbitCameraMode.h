@@ -84,6 +84,7 @@ private:
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
   void MoveBeforeWalls(bool isSmoothed);
+  void CalmDown();
   void SlideAside(float radius);
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();

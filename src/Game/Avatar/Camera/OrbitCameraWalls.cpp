@@ -158,6 +158,20 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   m_CameraPosition = start + motion * m_FreeShare;
   m_Room = m_FreeShare * motion.GetLength();
   SlideAside(radius);
+  if (isSmoothed)
+    CalmDown();
+}
+
+// A smoothed position starts from that of the last frame. Beside a wall's corner, it would swing between two places.
+void OrbitCameraMode::CalmDown()
+{
+  constexpr float kLongestStep = 30.0f;  // a longer one leads around the corner
+  constexpr float kRate = 25.0f;         // per second
+  constexpr float kFarRoom = 200.0f;     // walls are no longer near
+  const VisContextCamera_cl* camera = GetMainCamera();
+  const hkvVec3 step = camera ? m_CameraPosition - camera->GetPosition() - m_TargetMotion : hkvVec3();
+  if (m_Room < kFarRoom && step.GetLength() < kLongestStep)
+    m_CameraPosition -= step * std::exp(-kRate * m_FrameSeconds);
 }
 
 // Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
