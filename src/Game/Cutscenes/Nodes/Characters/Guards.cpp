@@ -10,6 +10,7 @@
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
@@ -123,8 +124,8 @@ private:
 };
 V_DEFINE_NODE(AiAwarenessStateNode, Node);
 
-// Waits until no guard has seen or hunted the avatar for Length seconds. With a flag, it also waits for its turn among
-// the cutscenes that share the flag.
+// Waits until no guard has seen or hunted the avatar for Length seconds, in which he has taken nobody down either. With
+// a flag, it also waits for its turn among the cutscenes that share the flag.
 class WaitUntilUnnoticedNode : public Node
 {
   V_DECLARE_CLASS
@@ -140,10 +141,10 @@ public:
   bool IsFinished() override
   {
     const AIZoneMgr* zones = AIZoneMgr::Get();
-    const bool isNoticed = zones && zones->IsAvatarNoticed();
-    if (isNoticed)
+    const bool isBusy = (zones && zones->IsAvatarNoticed()) || GetInstantKillManager().IsRunning();
+    if (isBusy)
       SetRemainingTime(m_Length);
-    return !isNoticed && Node::IsFinished() && IsItsTurn();
+    return !isBusy && Node::IsFinished() && IsItsTurn();
   }
   void OnEnd() override
   {
