@@ -25,6 +25,7 @@ protected:
 TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 {
   Open(1);
+  EXPECT_TRUE(GetSkills().CanBuyAnySkill());
   Tap("PAD_DOWN PAD_DOWN PAD_A");  // opens the branch of bewildering
   EXPECT_TRUE(Shows("ui_skills_confuse") && Shows("ui_skillmenu_buy"));
   Tap("PAD_A PAD_B");
@@ -32,11 +33,13 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   Tap("PAD_A PAD_A");
   EXPECT_TRUE(IsLearned("confuse"));
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
+  EXPECT_FALSE(GetSkills().CanBuyAnySkill()) << "what costs nothing isn't bought";
   EXPECT_TRUE(Shows("ui_skillmenu_info_learned"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy"));
 
   Tap("PAD_DOWN PAD_A");
   EXPECT_FALSE(Shows("ui_skillmenu_buy_q")) << "there are no points left";
+  EXPECT_TRUE(Shows("ui_skillmenu_refused_points"));
   Tap("PAD_B");
   EXPECT_TRUE(Shows("ui_confirm"));
   EXPECT_EQ(GetMode(), "SkillMenuMode");
@@ -52,7 +55,10 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
 {
   Open(10);
-  Tap("PAD_DOWN PAD_DOWN PAD_A PAD_DOWN PAD_A");
+  Tap("PAD_DOWN PAD_DOWN PAD_A PAD_DOWN");
+  EXPECT_FALSE(Shows("ui_skillmenu_refused_order"));
+  Tap("PAD_A");
+  EXPECT_TRUE(Shows("ui_skillmenu_refused_order"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy_q"));
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 10);
 }

@@ -6,6 +6,7 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -238,6 +239,19 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   if (record != records.rend())
     items.Require("description")
         .SetText(DescribeSkill(*record, skills->IsLearned(skillId), GetContext()->IsMouseActive()));
+}
+
+void SkillsDialog::RefuseSkill(const VString& skillId)
+{
+  PlayCooldownDenyFeedback();
+  const SkillManager* skills = FindSkillManager();
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!m_Description || !skills || !avatar)
+    return;
+  const bool hasPoints = avatar->m_Experience.UnusedSkillPoints >= skills->GetLearnableSkillPoints(skillId);
+  VDlgControlBase& answer = m_Description->Items().Require("costs");
+  answer.SetTextId(hasPoints ? "ui_skillmenu_refused_order" : "ui_skillmenu_refused_points");
+  answer.SetEnabled(true);
 }
 
 // Input

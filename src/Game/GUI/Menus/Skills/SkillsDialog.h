@@ -23,6 +23,7 @@ public:
   void ReturnToGroups();
   void SetHelpText(std::string_view textId);  // text that explains what confirming does
   void ShowDescription(const VString& skillId);
+  void RefuseSkill(const VString& skillId);  // says below the description why the player can't learn the skill
   void UpdateButtons();
   void Flicker(const VDlgControlBase* control);  // flashes the control for a moment; ignores null
 

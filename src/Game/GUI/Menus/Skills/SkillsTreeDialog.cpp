@@ -96,6 +96,8 @@ void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
     MessageBoxDialog::Show(GetContext(), "ui_skillmenu_buy_q", MessageBoxMode::YesNo, false,
                            BindWeakly(&SkillsTreeDialog::Buy, skillId));
   }
+  else if (isActivated && !isFirstClick && skills && !skills->IsLearned(skillId))
+    m_Owner->RefuseSkill(skillId);
   m_Owner->SetHelpText(canBuy ? "ui_skillmenu_buy" : "");
 }
 
