@@ -206,6 +206,10 @@ protected:
     AnimPlayRequest request(m_Names[static_cast<size_t>(RandomInt(static_cast<int>(m_Names.size())))]);
     request.m_RootMotion = !m_IsSynchronised;
     request.m_fDuration = m_Duration;
+    // The victim of a takedown must be dead before he begins to stand up, even if a frame takes long.
+    constexpr float kVictimBlendOutTime = 0.05f;  // seconds
+    if (const auto* enemy = VCast<Enemy>(character); enemy && enemy->m_IsBeingKilled)
+      request.m_fBlendOutTime = kVictimBlendOutTime;
     SetStartPlacement(request, *this, m_StartLocation, m_StartLookAt, character->GetPosition());
     Play(*character, request, m_Blending ? NodeAnimationSlot::Main : NodeAnimationSlot::Overlay);
   }
