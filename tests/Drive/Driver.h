@@ -95,8 +95,8 @@ private:
   void LeapAround(const VString& count);
   void TakeCoverAround(const VString& count);
 
-  void LookAround(const VString& count);        // in Views.cpp
-  void RunIntoObstacles(const VString& count);  // in Obstacles.cpp
+  void LookAround(const VString& count);              // in Views.cpp
+  void RunIntoObstacles(const VString& count);        // in Obstacles.cpp
   void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp
 
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp

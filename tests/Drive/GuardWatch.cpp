@@ -150,8 +150,8 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
 }
 
-// No branch of a tree waits for so long without a step, whatever the guard is doing. A hostile guard may not even change
-// between branches for so long without a step or an attack.
+// No branch of a tree waits for so long without a step, whatever the guard is doing. A hostile guard may not even
+// change between branches for so long without a step or an attack.
 void GuardWatch::FollowBehaviour(const AIInstance& ai, float seconds)
 {
   constexpr float kLongestWait = 40.0f;

@@ -1,3 +1,4 @@
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
@@ -17,6 +18,8 @@
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Support/ScreenTexts.h"
+
+#include <algorithm>
 
 namespace
 {

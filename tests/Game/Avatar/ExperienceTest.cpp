@@ -1,6 +1,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "tests/Support/GuardTest.h"

@@ -58,7 +58,7 @@ private:
 
   VString m_FocusName;
   bool m_ShowsChallenges = false;
-  bool m_HasEndedStory = false;  // until the main page appears
+  bool m_HasEndedStory = false;          // until the main page appears
   VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Frame;
   VSmartPtr<VDialog> m_Page;
