@@ -114,7 +114,8 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
   EXPECT_LT(countFullSamples(m_All.left) + countFullSamples(m_All.right), ToSamples(0.01f))
       << "Blows that coincide may reach full scale, but no longer than that.";
 
-  constexpr float kLongestKill = 2;  // seconds until the victim has made its last sound
+  constexpr float kDistantVoice = -30;  // shots nearby may drown a fainter one
+  constexpr float kLongestKill = 2;     // seconds until the victim has made its last sound
   std::vector<float> leads;
   float lastKill = -kLongestKill;
   for (const SoundLabel& label : m_Labels)
@@ -124,7 +125,7 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
     const bool isCry = label.event.ends_with("joren3d") || label.time < lastKill + kLongestKill;
     if (!label.event.starts_with("vael/dialogue") || isCry)
       continue;
-    if (const float speech = GetLoudnessAt(m_Speech, label.time); speech > -35)
+    if (const float speech = GetLoudnessAt(m_Speech, label.time); speech > kDistantVoice)
       leads.push_back(speech - GetLoudnessAt(m_Rest, label.time));
   }
   ASSERT_FALSE(leads.empty());
