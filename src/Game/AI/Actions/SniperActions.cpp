@@ -239,9 +239,9 @@ private:
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
   static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
-  float m_Countdown = kBeamTime;
   static constexpr float kSecondsToAct = 1.5f;
-  float m_SecondsToAct = kSecondsToAct;  // what is left of the player's time; not saved
+  float m_Countdown = kBeamTime;
+  float m_SecondsToAct = kSecondsToAct;  // remaining time for the player to leap and strike; not saved
   hkvVec3 m_StartPosition;
 };
 
