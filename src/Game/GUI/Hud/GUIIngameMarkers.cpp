@@ -56,13 +56,9 @@ static VSmartPtr<IVGUIContext> CreateMarkerContext()
   return context.Get();
 }
 
-// Returns true if the player stands at the goal, or is offered to use it. The marker would cover the prompt and the
-// object.
-static bool IsReached(const hkvVec3& goal, const hkvVec3& avatar)
+// Returns true if the player is offered to use the goal. The marker would cover the prompt and the object.
+static bool IsOffered(const hkvVec3& goal)
 {
-  constexpr float kArmsLength = 200.0f;  // from the feet
-  if (avatar.GetDistanceTo(goal) < kArmsLength)
-    return true;
   constexpr float kReach = 50.0f;
   const auto* object = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
   if (!object)
@@ -109,14 +105,14 @@ static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
       {room.x * (0.5f + 0.5f * aside), std::abs(aside) < 1.0f ? nearestEdge : room.y * kHeight, 0.0f});
 }
 
-// A boss moves all the time, so the player must know where to look for him.
-static void PlaceMarker(IVGUIContext& marker, const hkvVec3& goal, bool isBoss)
+// The player must always know where to look for his goal.
+static void PlaceMarker(IVGUIContext& marker, const hkvVec3& goal)
 {
   float x = 0.0f, y = 0.0f, depth = 0.0f;
-  if (isBoss && !(ProjectToScreen(goal, x, y, depth) && IsOnScreen(x, y, 0.0f)))
-    PlaceAtEdge(marker, goal);
-  else
+  if (ProjectToScreen(goal, x, y, depth) && IsOnScreen(x, y, 0.0f))
     marker.SetWorldAnchor(goal);
+  else
+    PlaceAtEdge(marker, goal);
 }
 
 void GUIIngame::UpdateMissionMarkers()
@@ -132,10 +128,9 @@ void GUIIngame::UpdateMissionMarkers()
     if (!marker.context)
       return;
     marker.context->SetRender(isShown);
-    const Enemy* boss = FindBossAt(marker.position);
-    PlaceMarker(*marker.context, marker.position, boss != nullptr);
+    PlaceMarker(*marker.context, marker.position);
     VDialog& dialog = *marker.context->GetFirstOpenDialog();
-    if (IsReached(marker.position, avatar) || HasVanished(boss))
+    if (IsOffered(marker.position) || HasVanished(FindBossAt(marker.position)))
       dialog.FadeOut();
     else if (!dialog.IsVisible() || dialog.IsFadingOut())
       dialog.FadeIn();

@@ -454,15 +454,28 @@ TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
   EXPECT_EQ((*items.Require("1_back").GetImageStates())[kState_Normal].color, VColorRef(255, 255, 255));
 }
 
-TEST_F(HudTest, GoalsTellTheirDistance)
+TEST_F(HudTest, GoalsTellTheirDistanceAndStayInThePicture)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
   GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
   RunFrames(2);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
-  GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(100, 0, 130));
-  RunSeconds(0.5f);
-  EXPECT_EQ(GetTextsOnScreen(), "") << "it would cover what he came for";
+
+  // The picture's edge shows where goals are that lie outside of it.
+  constexpr hkvVec2 kPicture(1920, 1080);
+  VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1920, 1080);
+  for (const hkvVec3 way : {hkvVec3(400, 0, 130), {-400, 0, 130}, {0, 400, 0}, {0, -400, 800}, {60, 0, 900}, {0, 0, 0}})
+  {
+    GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + way);
+    RunFrames(2);
+    const std::vector<HudElement> elements = GetHudElements();
+    const auto marker = std::ranges::find_if(
+        elements, [](const HudElement& element) { return element.dialog->GetFileName().Contains("MissionMarker"); });
+    ASSERT_NE(marker, elements.end()) << way.x << "/" << way.y << "/" << way.z;
+    EXPECT_GE(std::min(marker->box.min.x, marker->box.min.y), 0.0f);
+    EXPECT_LE(marker->box.max.x, kPicture.x);
+    EXPECT_LE(marker->box.max.y, kPicture.y);
+  }
   GetHud().RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");
