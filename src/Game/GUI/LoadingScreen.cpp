@@ -26,6 +26,19 @@ void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
   textures->m_IsFrozen = wasFrozen;
 }
 
+// Returns a hint about the level, or a general one if the level has none; not the last one if there is a choice.
+static VString ChooseHint(const CampaignLevel* level, const VString& last)
+{
+  constexpr int kMostTries = 20;
+  const TextTable& texts = GetGameGlobals()->GetTexts();
+  const VString ownHints = FormatString("ui_loading_hint_%s", level ? level->id.AsChar() : "");
+  const bool hasOwn = !texts.GetRandomVariantId(ownHints.View()).IsEmpty();
+  VString hint;
+  for (int i = 0; i < kMostTries && (hint.IsEmpty() || hint == last); ++i)
+    hint = texts.GetRandomVariantId(hasOwn ? ownHints.View() : "ui_loading_hint");
+  return hint;
+}
+
 void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level)
 {
   context.CloseDialog(m_Dialog);
@@ -34,7 +47,8 @@ void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level
   m_HandStep = -1;
   if (!m_Dialog)
     return;
-  m_Dialog->Items().Require("HINT").SetTextId(GetGameGlobals()->GetTexts().GetRandomVariantId("ui_loading_hint"));
+  m_HintId = ChooseHint(level, m_HintId);
+  m_Dialog->Items().Require("HINT").SetTextId(m_HintId);
   if (level)
   {
     m_Dialog->Items().Require("TEXT").SetTextId(FormatString("ui_scene_%s_name", level->id.AsChar()));
