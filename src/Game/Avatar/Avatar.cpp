@@ -9,6 +9,7 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/GameModule.h"
@@ -183,6 +184,15 @@ static void SpawnHitEffect(const char* what, const char* fileName, const HitReco
   effect->SetRemoveWhenFinished(true);
 }
 
+// Returns the ID of the text that tells the player afterwards who has hurt him, or null.
+static const char* GetHarmTextId(const VisBaseEntity_cl* attacker)
+{
+  const auto* enemy = VCast<Enemy>(attacker);
+  if (!enemy || !enemy->CanBeConfused())
+    return nullptr;
+  return enemy->GetCharacterType() == kAICharacterType_M17Heavy ? "ui_harm_armour" : "ui_harm_guard";
+}
+
 void Avatar::OnHit(const HitRecord& hit)
 {
   constexpr float kStunTime = 2.0f;
@@ -204,8 +214,11 @@ void Avatar::OnHit(const HitRecord& hit)
   if (isPoisonous)
     m_Health.StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
   if (hit.damagePoints >= 1)
+  {
+    m_Health.m_LastHarmTextId = GetHarmTextId(attacker);
     ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
                 hit.kind != HitKind::BullRush);
+  }
   if (hit.kind == HitKind::BullRush && attacker && m_bAlive)
     KnockDown(attacker->GetPosition());
 }

@@ -127,6 +127,7 @@ private:
   // GUIIngameMarkers.cpp
   void UpdateMissionMarkers();
   void UpdateChallengePanel();
+  void UpdateStrokes();
 
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
@@ -141,6 +142,7 @@ private:
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
   float m_SecondsToCount = 0.0f;  // time until the enemies are counted again
+  int m_StrokesLeft = 0;          // of the challenge's clock
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;

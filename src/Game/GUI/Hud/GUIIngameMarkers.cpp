@@ -8,17 +8,20 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
+#include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -146,11 +149,39 @@ void GUIIngame::UpdateMissionMarkers()
 static bool IsLevelComplete()
 {
   constexpr float kStartTime = 2.0f;  // seconds; scripts add guards at the start, which takes them a few frames
-  const ZoneSceneManager& manager = *ZoneSceneManager::Get();
-  for (int i = 0; i < manager.GetZoneCount(); ++i)
-    if (!manager.GetZoneAt(i)->IsFullyLoaded())
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  for (int i = 0; zones && i < zones->GetZoneCount(); ++i)
+    if (!zones->GetZoneAt(i)->IsFullyLoaded())
       return false;
   return GetGameGlobals()->m_LevelTime >= kStartTime;
+}
+
+// Penalties move the clock on, too.
+static int CountStrokesLeft(const CampaignLevel& level, float seconds)
+{
+  if (level.strokes <= 0 || level.bronzeTime <= 0.0f)
+    return 0;
+  const int struck = static_cast<int>(seconds * static_cast<float>(level.strokes) / level.bronzeTime);
+  return std::max(level.strokes - struck, 0);
+}
+
+// Lets the level's clock strike in time with the display.
+void GUIIngame::UpdateStrokes()
+{
+  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
+  const int strokesLeft = level ? CountStrokesLeft(*level, GetGameGlobals()->m_LevelTime) : 0;
+  if (strokesLeft < m_StrokesLeft)
+  {
+    if (auto* stroke = VCast<Cutscene>(ResolveObjectReference("challenge_stroke")))
+      stroke->SpawnWithParams({});
+    if (strokesLeft == 0)
+      QueueNotice("ui_notice_last_stroke");
+  }
+  m_StrokesLeft = strokesLeft;
+  const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_strokes_left");
+  const bool isCounted = level && level->strokes > 0;
+  m_ChallengeDialog->Items().Require("strokes").SetText(isCounted ? FormatString("%s: %i", label.AsChar(), strokesLeft)
+                                                                  : "");
 }
 
 void GUIIngame::UpdateChallengePanel()
@@ -169,6 +200,7 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
+  UpdateStrokes();
   if (!IsLevelComplete())
   {
     m_SecondsToCount = 0.0f;

@@ -136,6 +136,8 @@ void ChallengeExtroMode::OnEnter()
   m_Dialog->Items().Require("result").SetTextId("ui_challenge_fail");
   SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time1", GetGameGlobals()->m_LevelTime);
   ShowGuardsLeft(*m_Dialog);
+  if (const char* harm = VaelGame::Get()->m_Avatar ? VaelGame::Get()->m_Avatar->m_Health.m_LastHarmTextId : nullptr)
+    m_Dialog->Items().Require("remark").SetTextId(harm);
   m_Dialog->Items().Require("help").SetTextId(HasBoughtGifts() ? "ui_help_retry_gifts" : "ui_help_retry");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
@@ -165,6 +167,8 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
   SetChallengeTimeText(isNewRecord ? "ui_challenge_time_recordnew" : "ui_challenge_time_plain", m_Dialog, "time1",
                        seconds);
   SetChallengeTrophy(m_Dialog, "time1_cup", seconds, level);
+  if (seconds > level.bronzeTime)
+    m_Dialog->Items().Require("remark").SetTextId("ui_challenge_late");
   if (hasRecord)
   {
     SetChallengeTimeText(isNewRecord ? "ui_challenge_time_recordold" : "ui_challenge_time_record", m_Dialog, "time2",

@@ -1,4 +1,5 @@
 #include "Engine/Gui/Controls/Controls.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
@@ -65,6 +66,25 @@ TEST_F(HudTest, AFoundBodyCostsTimeInAChallenge)
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
   EXPECT_EQ(m_Globals->m_LevelTime, 10.0f);
   EXPECT_EQ(GetTextsOnScreen(), "Penalty (+10)\n");
+}
+
+TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
+{
+  Spawn<Enemy>({1000, 0, 0});  // the challenge ends without guards
+  GetGame().m_SceneName = "Museum/NocturneRun";
+  GetGame().m_ChallengeMode = true;
+  const auto countAt = [this](float seconds) {
+    m_Globals->m_LevelTime = seconds;
+    RunSeconds(0.1f);
+    return FindDialog("ChallengeInScene")->Items().Require("strokes").GetText();
+  };
+  EXPECT_EQ(countAt(1.0f), "Strokes left: 12");
+  GetHud().QueueNotice("ui_notice_ai_bodyfound");
+  EXPECT_EQ(countAt(24.0f), "Strokes left: 12");
+  GetHud().QueueNotice("ui_notice_ai_bodyfound");
+  RunSeconds(0.1f);
+  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Strokes left: 11");
+  EXPECT_EQ(countAt(301.0f), "Strokes left: 0");
 }
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)

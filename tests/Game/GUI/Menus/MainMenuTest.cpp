@@ -144,6 +144,7 @@ TEST_F(MainMenuTest, ChallengesShowRecordAndTrophy)
   GoToMainMenu();
   Click("challenges");
   EXPECT_FALSE(FindControlOnScreen("time"));
+  EXPECT_EQ(TextOf("chapter"), "Challenge");
   Tap("KB_RIGHT");
   EXPECT_THAT(TextOf("time"), testing::HasSubstr("02:00"));
   EXPECT_TRUE(FindControlOnScreen("time_cup"));
