@@ -2,11 +2,14 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/AIContext.h"
+#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyViewCone.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/References/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
 
@@ -83,6 +86,8 @@ void Enemy::UpdateAIStateEffects()
 {
   constexpr float kGrowthRate = 1.0f;  // change of scale per second
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
+  if (m_AwareMark.effect && m_AIInstance)
+    m_AwareMark.effect->SetColor(GetAwarenessColor(m_AIInstance->GetContext().knowledge->avatarAwareness));
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})
   {
     AIStateMark& mark = kind == AIStateEffect::Aware ? m_AwareMark : m_SuspiciousMark;

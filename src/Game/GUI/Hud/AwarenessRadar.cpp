@@ -45,8 +45,7 @@ void RegisterAwarenessRadarConsole()
   new ConsoleBoolVariable(hud_awarenessRadarTopDownView, "hud_awarenessRadarTopDownView", "");
 }
 
-// Returns a colour from white for 0 to red for 1.
-static VColorRef GetAwarenessColor(float awareness)
+VColorRef GetAwarenessColor(float awareness)
 {
   const uint8_t calmness = static_cast<uint8_t>(255 - std::clamp(static_cast<int>(awareness * 255.0f), 0, 255));
   return {255, calmness, calmness};

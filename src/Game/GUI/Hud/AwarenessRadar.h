@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Math/Color.h"
 #include "Engine/Gui/Dialog.h"
 #include "Engine/Scene/Object3D.h"
 
@@ -8,6 +9,9 @@
 
 class ScreenMaskHandle;
 class VGUIMainContext;
+
+// Returns the colour of all signs of an observer's awareness: from white for 0 to red for 1.
+VColorRef GetAwarenessColor(float awareness);
 
 // Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one with the
 // highest awareness. It also stores how alarmed the guards of the level are, and draws the crosshair. VaelGame owns it.
