@@ -13,6 +13,8 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/Effects/Components/VampiricHighlight.h"
+#include "Game/Effects/Visions/VampireVision.h"
 #include "Game/World/References/ObjectReference.h"
 
 #include <algorithm>
@@ -234,12 +236,40 @@ private:
   bool m_RatherPlaceAtGuardPosition;
 };
 
+// Makes the boss glow, even through the pillar behind which the player has to hide from him. Runs until it is aborted.
+class AIAction_MorvikGlowForever : public AIAction
+{
+public:
+  using AIAction::AIAction;
+
+  AIActionStatus doStartExecution() override { return doExecute(); }
+  AIActionStatus doExecute() override
+  {
+    // The player's night vision has removed the glow if it has ended in the meantime.
+    if (!m_Context.enemy->FindExactComponent<VampiricHighlight>())
+      AddGlow();
+    return kAIActionStatus_Running;
+  }
+  void doAbort() override { VampireVision::RemoveHighlight(*m_Context.enemy); }
+
+private:
+  void AddGlow()
+  {
+    constexpr VampiricHighlight::Colors kRedHot{
+        .rim = {1.6f, 0.25f, 0.05f, 0.3f}, .inverseRim = {}, .inner = {0.12f, 0.015f, 0, 0.1f}};
+    const VSmartPtr<VampiricHighlight> glow = new VampiricHighlight;
+    if (m_Context.enemy->AddComponent(glow))
+      glow->Configure(kRedHot, true, false, false, 1.0f);
+  }
+};
+
 static const auto s_MorvikCreateJumpPathToThreat =
     RegisterAIAction<AIAction_MorvikCreateJumpPathToThreat>("$morvikCreateJumpPathToThreat");
 static const auto s_MorvikPickNextHackedTerminalToDestroy =
     RegisterAIAction<AIAction_MorvikPickNextHackedTerminalToDestroy>("$morvikPickNextHackedTerminalToDestroy");
 static const auto s_MorvikDestroyPickedTerminal = RegisterAIAction<AIAction_MorvikDestroyPickedTerminal>(
     "$morvikDestroyPickedTerminal", AIBTStringParamSpec("$cutsceneObjectKey"));
+static const auto s_MorvikGlowForever = RegisterAIAction<AIAction_MorvikGlowForever>("$morvikGlowForever");
 static const auto s_MorvikThreatParticleEffect = RegisterAIAction<AIAction_MorvikThreatParticleEffect>(
     "$morvikThreatParticleEffect", AIBTStringParamSpec("$effectFileName"),
     AIBTBoolParamSpec("$ratherPlaceAtBullrushPathEnd", false), AIBTBoolParamSpec("$ratherPlaceAtGuardPos", false));
