@@ -1,6 +1,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Game/AI/AIAction.h"
@@ -169,13 +170,29 @@ public:
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }
 
 private:
-  // Returns the open place on the floor that is nearest to where the threat runs to. Prefers places on the boss's side
-  // of the threat, so that no pillar comes between the two.
+  // Returns a place beside where the threat runs to, if possible on the side to which the player looks: between the
+  // player's character and the camera, the boss would hide him.
   hkvVec3 FindLandingPlace() const
+  {
+    constexpr float kBesideThreat = 110.0f;
+    const hkvVec3 threat = Anticipate();
+    const hkvVec3 view = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
+    for (const float angle : {-45.0f, 45.0f, 0.0f, -90.0f, 90.0f})
+    {
+      const hkvVec3 place = threat + RotateAroundUpAxis(view, angle) * kBesideThreat;
+      if (!view.IsZero() && CanLandAt(place) &&
+          AITraceLine(threat + kChest, place + kChest, nullptr, kCollisionMask_Geometry))
+        return place;
+    }
+    return FindOpenPlace(threat);
+  }
+
+  // Returns the open place on the floor that is nearest to the threat. Prefers places on the boss's side of the threat,
+  // so that no pillar comes between the two.
+  hkvVec3 FindOpenPlace(const hkvVec3& threat) const
   {
     constexpr float kStepLength = 50.0f;
     constexpr int kMostSteps = 10;
-    const hkvVec3 threat = Anticipate();
     const hkvVec3 way = Flatten(m_Context.enemy->GetPosition() - threat);
     const hkvVec3 towardsBoss = way.IsZero() ? -m_Context.enemy->GetDirection() : way.GetNormalized();
     for (int i = 0; i <= kMostSteps; ++i)
