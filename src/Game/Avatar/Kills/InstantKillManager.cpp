@@ -250,11 +250,14 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     m_pCurrentKill->DrawFreeAreas();
   const Weapon* weapon = victim.GetWeapon();
   if (isCountered)
-  {
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
-    if (GUIIngame* hud = GetGUIIngame())
-      hud->QueueNotice("notice_parried");
-  }
+  GUIIngame* hud = GetGUIIngame();
+  if (!hud)
+    return;
+  for (const char* outdated : {"notice_parried", "ui_notice_fight"})
+    hud->WithdrawNotice(outdated);
+  if (isCountered)
+    hud->QueueNotice("notice_parried");
 }
 
 // Sets the parameters that the IfParamNodes of the cutscene test.
@@ -430,23 +433,43 @@ static bool IsWayFree(hkvVec3 start, hkvVec3 end)
   return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
 }
 
+// True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
+// count.
+static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kArm = 10.0f, kThickest = 15.0f;
+  constexpr hkvVec3 kRope(0, 0, 72);
+  constexpr NxSphere kLegs{{0, 0, 43}, 12.0f}, kChest{{0, 0, 110}, 20.0f};
+  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const hkvVec3 way = end - start;
+  for (const NxSphere& part : {kLegs, kChest})
+    if (scene.linearSphereSweep({start + part.center, part.radius}, way, kFilter) < 1.0f)
+      return false;
+  const float free = scene.linearSphereSweep({start + kRope, kArm}, way, kFilter) +
+                     scene.linearSphereSweep({end + kRope, kArm}, -way, kFilter);
+  return (1.0f - free) * way.GetLength() < 2.0f * kArm + kThickest;
+}
+
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
-  constexpr float kStep = 15.0f, kWidestAngle = 120.0f;  // degrees
-  constexpr float kNearest = 55.0f, kFarthest = 80.0f;   // distance between the two when a clip begins
+  constexpr int kSteps = 8;                             // to each side
+  constexpr float kStep = 15.0f;                        // degrees
+  constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
   constexpr hkvVec3 kHighestStep(0, 0, 26);
   const hkvVec3& start = m_pAvatar->GetPosition();
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
   const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
-  for (float angle = 0.0f; angle <= kWidestAngle; angle += kStep)
-    for (const float turn : {angle, -angle})
-    {
-      const hkvVec3 side = RotateAroundUpAxis(ownSide, turn);
-      const hkvVec3 place = end + side * kFarthest;
-      if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(start, place) && IsWayFree(place, end))
-        return side;
-    }
+  for (int i = 0; i <= 2 * kSteps; ++i)  // in turn to the left and to the right, from the avatar's own side
+  {
+    const int step = i % 2 == 0 ? -i / 2 : (i + 1) / 2;
+    const hkvVec3 side = RotateAroundUpAxis(ownSide, kStep * static_cast<float>(step));
+    const hkvVec3 place = end + side * kFarthest;
+    if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(place, end) &&
+        (IsWayFree(start, place) || IsOnlyRopeBetween(start, place)))
+      return side;
+  }
   return IsWayFree(start, end) ? std::optional(ownSide) : std::nullopt;
 }
 

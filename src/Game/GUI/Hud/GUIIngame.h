@@ -29,6 +29,7 @@ public:
   // Messages
   // Notices are shown one after the other; a text that is already queued is ignored.
   void QueueNotice(const VString& textId);
+  void WithdrawNotice(const VString& textId);  // it is no longer true
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
   int ShowSubtitle(const VString& text);  // returns the ID of the subtitle

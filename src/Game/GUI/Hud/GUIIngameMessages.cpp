@@ -19,6 +19,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <cfloat>
 
 // Scripts continue behind the death screen, so some messages must be suppressed.
 static bool IsAvatarDead()
@@ -70,6 +71,14 @@ void GUIIngame::QueueNotice(const VString& textId)
   }
   if (std::ranges::find(m_Notices, textId) == m_Notices.end())
     m_Notices.push_back(textId);
+}
+
+void GUIIngame::WithdrawNotice(const VString& textId)
+{
+  if (!m_Notices.empty() && m_Notices.front() == textId && m_NoticeTimer > 0.0f)
+    m_NoticeTimer = FLT_MIN;  // it fades out in the next frame
+  else
+    std::erase(m_Notices, textId);
 }
 
 // Updates the notices. Their time also passes while a cutscene hides the HUD, because they would be outdated

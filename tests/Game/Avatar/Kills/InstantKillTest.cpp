@@ -138,6 +138,25 @@ TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
   EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
 }
 
+TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
+{
+  const struct
+  {
+    float bottom, top;
+    float thickness;
+    bool canReach;
+  } kObstacles[] = {{58, 84, 1, true}, {0, 84, 1, false}, {58, 120, 1, false}, {58, 84, 40, false}};
+  for (const auto& [bottom, top, thickness, canReach] : kObstacles)
+  {
+    m_Avatar->SetPosition({-200, 0, 0});
+    VisStaticMeshInstance_cl* obstacle = m_Scenery.AddSolidBox({-130 - thickness, -500, bottom}, {-130, 500, top});
+    RunFrames(2);
+    EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach)
+        << bottom << " to " << top << ", " << thickness << " thick";
+    obstacle->DisposeObject();
+  }
+}
+
 // An armoured guard carries its energy packs on the back. The player is only offered a blow that succeeds.
 TEST_F(InstantKillTest, AnArmouredGuardCanOnlyBeStruckFromBehindAndWhereThereIsRoom)
 {
