@@ -115,17 +115,18 @@ bool Avatar::PerformAction(uint32_t actions)
 // Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
 // follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers. The
 // action also waits for the selection, which finds nothing during night sight, and a place to leap to only in the frame
-// after the press of the leap's control.
+// after the press of the leap's control. Who strikes a moment before he has reached somebody means him, too, and a
+// prompt that is still visible answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
-  constexpr float kPatience = 0.5f;  // seconds
-  m_LateActions = 0;
-  if (!IsBusy() && (HasLookedRound() || GetSelectionManager()->IsOffered(actions)))
-    return PerformAction(actions);
-  if (!VaelGame::Get()->IsBlocked(BlockKind::Borders))
-    m_LateActions = actions;
-  m_fLateRequestTime = kPatience;
-  return false;
+  constexpr float kPatience = 0.5f, kShortPatience = 0.25f;  // seconds
+  const SelectionManager& selection = *GetSelectionManager();
+  const bool isOffered = selection.IsOffered(actions);
+  const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
+  const bool isEarly = !isOffered && (actions & UsableActionType::Kill || selection.IsPromptVisible(actions));
+  m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
+  m_fLateRequestTime = isDue ? kShortPatience : kPatience;
+  return isDue && PerformAction(actions);
 }
 
 void Avatar::CarryOutLateRequest()

@@ -61,6 +61,8 @@ bool SelectionManager::PerformAction(uint32_t requested)
   {
     if (requested & UsableActionType::Kill && m_Slots[kSlot_Interaction].actions == 0 && IsBeforeArmour())
       RefuseWithNotice("ui_notice_armour");
+    else if (requested & kKillPressActions && m_Slots[kSlot_Interaction].actions == 0 && m_IsRefusedInFight)
+      RefuseWithNotice("ui_notice_fight");
     return ExecuteOnSlot(kSlot_Interaction, requested);
   }
   if (requested & kTeleportActions)

@@ -1,10 +1,14 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionDebug.h"
@@ -33,7 +37,35 @@ void SelectionManager::UpdateCandidates()
   m_Time = GetGameGlobals()->GetGameTimer().GetTime();
   m_ReferencePosition = m_Avatar->GetPosition() + hkvVec3(0.0f, 0.0f, 100.0f);
   UpdateTeleportTarget();
+  LookForOpponents();
   GetPossibleEntities();
+}
+
+// True while somebody hostile sees the avatar.
+static bool IsInFight()
+{
+  const AwarenessRadar* radar = GetAwarenessRadar();
+  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
+}
+
+// Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
+void SelectionManager::LookForOpponents()
+{
+  constexpr float kNear = 450.0f;
+  constexpr float kInFront = 0.5f;  // cosine of the angle to the avatar's direction
+  m_IsOpponentAhead = m_IsFightNear = m_IsRefusedInFight = false;
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
+    if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
+        !CanUseSkill("instant_kill", &enemy, 0.0f))
+      continue;
+    m_IsFightNear |= IsInFight() && enemy.GetAI() && enemy.GetAI()->IsHostile();
+    const NxScene* scene = vPhysXModule::Get()->GetNxScene();
+    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront &&
+                         !(scene && scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way,
+                                                               {.mask = kCollisionMask_Selection}));
+  }
 }
 
 void SelectionManager::GetPossibleEntities()
@@ -119,6 +151,15 @@ static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate
   candidate.screenY = nearest.y;
 }
 
+// Who has turned to somebody wants to strike him, and to use nothing that lies behind his own back, unless he looks at
+// it.
+bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
+{
+  const hkvVec3 way = candidate.position - m_Avatar->GetPosition();
+  return m_IsOpponentAhead && !m_Avatar->IsInCover() && way.Dot(m_Avatar->GetDirection()) < 0.0f &&
+         !IsUnderCrosshair(candidate.object.Get());
+}
+
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.project);
@@ -127,7 +168,8 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
     return false;
   // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings && !IsOnScreen(candidate.screenX, candidate.screenY, 0.0f))
+  if (candidate.actions & kThings &&
+      (!IsOnScreen(candidate.screenX, candidate.screenY, 0.0f) || IsBehindFighter(candidate)))
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
   if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))
@@ -188,7 +230,11 @@ uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, flo
 {
   const InteractionOverwrite* overwrite = GetInteractionOverwrite(&object);
   if (overwrite && overwrite->Enabled)
-    return IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
+  {
+    const uint32_t actions = IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
+    m_IsRefusedInFight |= m_IsFightNear && actions != 0 && IsUnderCrosshair(&object);
+    return m_IsFightNear ? 0 : actions;
+  }
   if (const auto* enemy = VCast<Enemy>(&object))
     return GetEnemyActions(*enemy, distance);
   if (const auto* ledge = VCast<VaelLedge>(&object))
@@ -200,8 +246,10 @@ uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, flo
     return 0;
   if (const auto* trigger = VCast<VaelTrigger>(entity))
     return trigger->VaelTriggerEnabled ? UsableActionType::Trigger : 0;
+  // A second press would close a door that is just opening.
   const auto* door = VCast<VaelDoor>(entity);
-  return door && door->PlayerCanOpen && door->Enabled && !door->IsOpen ? UsableActionType::Door : 0;
+  const bool isShut = door && !door->IsOpen && door->GetState() != DoorState::Opening;
+  return isShut && door->PlayerCanOpen && door->Enabled ? UsableActionType::Door : 0;
 }
 
 uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& overwrite, float distance) const
@@ -261,14 +309,7 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   return actions;
 }
 
-// True while somebody hostile sees the avatar. Nobody wants to hide a body then, and its prompt would stand beside
-// those of the fight.
-static bool IsInFight()
-{
-  const AwarenessRadar* radar = GetAwarenessRadar();
-  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
-}
-
+// In a fight, nobody wants to hide a body, and its prompt would stand beside those of the fight.
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
   return !IsInFight() && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&

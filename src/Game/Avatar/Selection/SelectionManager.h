@@ -48,6 +48,8 @@ public:
   // action was started.
   bool PerformAction(uint32_t requested);
   bool IsOffered(uint32_t requested) const;  // whether a slot holds one of these actions
+  // True while the prompt of one of these actions is on the screen. It may still fade out.
+  bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
 
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
@@ -78,6 +80,7 @@ private:
   };
 
   // Candidates (SelectionCandidates.cpp)
+  void LookForOpponents();
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -92,6 +95,7 @@ private:
   float GetSkillRange(const char* id) const;  // negative if the skill is missing
   float GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const;
   bool GetObjectPosition(SelectionCandidate& candidate) const;
+  bool IsBehindFighter(const SelectionCandidate& candidate) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
@@ -138,7 +142,10 @@ private:
   Candidates m_Filling;    // candidates found in this frame
   Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
   SelectionCandidate m_Slots[kSlotCount];
-  hkvVec3 m_ReferencePosition;  // the avatar's chest
+  hkvVec3 m_ReferencePosition;      // the avatar's chest
+  bool m_IsOpponentAhead = false;   // somebody whom the avatar could strike is near, and he has turned to him
+  bool m_IsFightNear = false;       // one of them attacks; nothing that starts a scene is offered then
+  bool m_IsRefusedInFight = false;  // the player looks at such a thing, within reach
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

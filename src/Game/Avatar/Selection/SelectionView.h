@@ -1,5 +1,6 @@
 #pragma once
 
+class VisTypedEngineObject_cl;
 struct hkvVec2;
 struct hkvVec3;
 
@@ -7,4 +8,5 @@ struct hkvVec3;
 bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  // false for points behind the camera
 hkvVec2 GetPictureSize();
 float GetSquaredDistanceToScreenCenter(float x, float y);
-bool IsOnScreen(float x, float y, float border);  // the border is a fraction of the picture's size
+bool IsOnScreen(float x, float y, float border);               // the border is a fraction of the picture's size
+bool IsUnderCrosshair(const VisTypedEngineObject_cl* object);  // obstacles don't count

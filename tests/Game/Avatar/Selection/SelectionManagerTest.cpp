@@ -91,6 +91,37 @@ TEST_F(SelectionManagerTest, OneKeyOpensDoorsAndThrowsSwitches)
   EXPECT_EQ(alarm->GetState(), DoorState::Opening);
 }
 
+// The guard is a little out of reach.
+TEST_F(SelectionManagerTest, WhoHasTurnedToAGuardUsesNothingBehindHisBack)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  auto* button = Spawn<VaelTrigger>({-60, 50, 120});
+  auto* guard = Spawn<Enemy>({350, 0, 0});
+  EXPECT_EQ(GetChoice(), nullptr);
+  guard->SetPosition({0, 350, 0});
+  EXPECT_EQ(GetChoice(), button);
+  guard->SetPosition({350, 0, 0});
+  RunSeconds(0.3f);
+  EXPECT_EQ(GetChoice(), nullptr);
+  button->SetPosition({-60, 0, 150});
+  EXPECT_EQ(GetChoice(), button) << "the player looks at it";
+}
+
+TEST_F(SelectionManagerTest, APromptAnswersAsLongAsItIsVisible)
+{
+  auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
+  EXPECT_EQ(GetChoice(), door);
+  door->SetPosition({400, 0, 100});
+  RunFrames(2);
+  EXPECT_EQ(GetSelection().GetHighlightedObject(), door) << "the prompt fades out";
+  Click();
+  door->SetPosition({150, 0, 100});
+  RunSeconds(0.1f);
+  EXPECT_EQ(door->GetState(), DoorState::Opening);
+  EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions)) << "it would close again";
+}
+
 TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
 {
   const struct
