@@ -82,11 +82,12 @@ static const Enemy* FindBossAt(const hkvVec3& goal)
   return nullptr;
 }
 
-// True while a boss moves from one place to another without walking, and until the level has moved his marker, too.
+// True while a boss moves from one place to another without walking, and until the level has moved his marker, too. A
+// struck boss vanishes from where he lies.
 static bool HasVanished(const Enemy* markedBoss)
 {
   if (markedBoss)
-    return markedBoss->m_IsBeaming;
+    return markedBoss->m_IsBeaming || markedBoss->IsRecovering();
   for (const Enemy& enemy : EnemyRange())
     if (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->GetContext().knowledge->ostroSniperPoint)
       return true;
