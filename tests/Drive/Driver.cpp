@@ -55,6 +55,7 @@ const Driver::Command Driver::kCommands[] = {
     {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], using the controls
     {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
+    {"aims", &Driver::AimAround},              // N [NAME] aimed leaps from random places
     {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
@@ -68,7 +69,7 @@ const Driver::Command Driver::kCommands[] = {
     {"refuse", &Driver::RefuseOutput},         // TEXT that must not follow it
 };
 
-static std::pair<VString, VString> SplitFirstWord(std::string_view text)
+std::pair<VString, VString> Driver::SplitFirstWord(std::string_view text)
 {
   const VString word = text.substr(0, text.find(' '));
   VString rest = text.substr(word.View().size());

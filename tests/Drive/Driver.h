@@ -14,6 +14,8 @@
 #include <optional>
 #include <string>
 
+class OddPlaces;
+
 // Controls a started game by the lines of a script. Each line is a command. Compares the console's output with the
 // expectations of the script.
 class Driver : public IVisCallbackHandler_cl
@@ -34,6 +36,7 @@ private:
   void RunLine(std::string_view line);
   void Fail(const VString& reason);
 
+  static std::pair<VString, VString> SplitFirstWord(std::string_view text);
   void PlayPart(const VString& fileName);
   bool ReadFrameCount(const VString& text, int& count);
   void ChooseFrameTime();
@@ -94,6 +97,11 @@ private:
   bool CanWalkAway();
   void LeapAround(const VString& count);
   void TakeCoverAround(const VString& count);
+
+  // Functions in Aims.cpp
+  void AimAround(const VString& countAndPictures);
+  void LookAnywhere(OddPlaces& tour);
+  bool JumpsWhenHandTrembles();
 
   void LookAround(const VString& count);              // in Views.cpp
   void RunIntoObstacles(const VString& count);        // in Obstacles.cpp

@@ -272,7 +272,8 @@ void SelectionManager::OfferTeleportTarget()
   for (const auto& [flag, slotIndex, action, position] : kOffers)
   {
     SelectionCandidate& slot = m_Slots[slotIndex];
-    if (!(m_Markers->GetFlags() & flag) || !(place < slot))
+    const bool isAtRailing = (slot.actions & UsableActionType::LedgeTeleport) != 0;  // at which the player looks
+    if (!(m_Markers->GetFlags() & flag) || isAtRailing || !(place < slot))
       continue;
     slot.actions = action;
     slot.object = {};

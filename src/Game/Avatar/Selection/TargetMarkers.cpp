@@ -213,7 +213,7 @@ void TargetMarkers::ShowWhileAiming(Avatar& avatar, NoticePreview& preview, cons
     const hkvVec3& view = VisRenderContext_cl::GetMainContext()->GetCamera()->GetDirection();
     const hkvVec3 towardsWall = -m_Target.wallNormal;
     m_CoverSide = view.x * m_Target.wallNormal.y - m_Target.wallNormal.x * view.y <= 0.0f;
-    ShowTargetMarker(kMarker_Cover, {m_Target.target.x, m_Target.target.y, m_Target.coverPoint.z}, &towardsWall, alpha);
+    ShowTargetMarker(kMarker_Cover, m_Target.target, &towardsWall, alpha);
     ShowNotice(preview.PreviewTeleportTarget(avatar, raised, &m_Target.wallNormal, true), m_Target.target, alpha);
   }
   else
@@ -228,8 +228,7 @@ void TargetMarkers::ShowOtherwise(Avatar& avatar, NoticePreview& preview, float 
   else if (m_Flags & kTarget_CoverSwitch)
   {
     const hkvVec3 towardsWall = -m_Target.wallNormal;
-    ShowTargetMarker(kMarker_SwitchCover, {m_Target.target.x, m_Target.target.y, m_Target.coverPoint.z}, &towardsWall,
-                     alpha);
+    ShowTargetMarker(kMarker_SwitchCover, m_Target.target, &towardsWall, alpha);
     ShowNotice(preview.PreviewTeleportTarget(avatar, m_Target.target, &m_Target.wallNormal, false), m_Target.target,
                alpha);
   }

@@ -144,35 +144,31 @@ void CoverFinder::Update()
   m_CoverDashTarget.isValid = false;
   if (std::exchange(m_IsCoverDashRequested, false))
     SearchCoverDash(*avatar);
-  m_MainTarget.isValid = false;
-  const bool isInCover = avatar->IsInCover();
-  m_IsChangingCover = isInCover && !m_IsAiming && !isLuring;
-  const VisContextCamera_cl* camera = GetMainCamera();
-  if (camera && (m_IsAiming || isInCover || isLuring))
-    SearchBeforeCamera(*avatar, m_Range + camera->GetPosition().GetDistanceTo(avatar->GetPosition()));
+  if (!GetMainCamera())
+    m_MainTarget.isValid = false;
+  else if (m_IsAiming || isLuring)
+    SearchInView(*avatar);
+  else if (avatar->IsInCover())
+    SearchNextCover(*avatar);
+  else
+    m_MainTarget.isValid = false;
 }
 
-// The search before the camera
+// The search for another cover while the avatar is in one
 
-void CoverFinder::SearchBeforeCamera(const Avatar& avatar, float rayLength)
+void CoverFinder::SearchNextCover(const Avatar& avatar)
 {
   const VProfilingScope profiling(m_FirstProfilingElement);
   m_Candidates.clear();
-  m_GroundHits.clear();
   const VisContextCamera_cl* camera = GetMainCamera();
-  ScatterRays(camera->GetPosition(), camera->GetDirection(), rayLength);
-  AimAlongView(avatar, camera->GetPosition(), camera->GetDirection());
+  ScatterRays(camera->GetPosition(), camera->GetDirection(),
+              m_Range + camera->GetPosition().GetDistanceTo(avatar.GetPosition()));
   FilterByGround();
-  if (IsStillVisible(m_CoverTarget))
-    m_Candidates.push_back(m_CoverTarget);
-  if (IsStillVisible(m_PositionTarget))
-    m_GroundHits.push_back(m_PositionTarget.target);
-
+  if (IsStillVisible(m_MainTarget))
+    m_Candidates.push_back(m_MainTarget);
   FilterByRange(avatar);
   FilterPlaces();
-  ChooseCoverTarget();
-  ChoosePositionTarget();
-  m_MainTarget = ChooseResult(m_IsChangingCover);
+  ChooseMainTarget();
 }
 
 // Returns the number of grid steps to the next wall.
@@ -202,39 +198,13 @@ void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, f
   }
 }
 
-// Finds the point at which the player looks. It is on a wall, before an enemy or, if nothing is in range, as far ahead
-// as the range allows. The ground below it becomes a candidate: otherwise, a player who looks across an open place
-// would be offered only the nearest wall.
-void CoverFinder::AimAlongView(const Avatar& avatar, const hkvVec3& camera, const hkvVec3& direction)
-{
-  constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
-  constexpr float kRangeShare = 0.95f;  // the point on the ground is farther away than the one above it
-  constexpr float kBeforeEnemy = 100.0f;
-  const hkvVec3 chest = avatar.GetPosition() + kChest;
-  const float range = m_Range * kRangeShare;
-  const float ahead = (chest - camera).Dot(direction);
-  const float aside = (camera + direction * ahead - chest).GetLength();
-  if (aside >= range)
-    return;
-  const hkvVec3 end = camera + direction * (ahead + std::sqrt(range * range - aside * aside));
-  const std::optional<VisPhysicsHit_t> enemy = CastEnemyRay(camera, end);
-  if (!enemy && CastCoverRay(camera, end))
-    return;  // the ray through the middle of the picture has already found this place
-  m_MiddleHit = enemy ? enemy->point - direction * kBeforeEnemy : end;
-  m_MiddleHit.z = std::min(m_MiddleHit.z, chest.z);
-  const std::optional<VisPhysicsHit_t> ground =
-      CastCoverRay(m_MiddleHit, m_MiddleHit - hkvVec3(0.0f, 0.0f, MaxGroundRayDistance));
-  if (ground && !CastCoverRay(camera, ground->point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair)))
-    m_GroundHits.push_back(m_MiddleHit = ground->point);
-}
-
 // True if the last choice is still on the screen and not hidden.
 bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 {
   const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
   int width = 0, height = 0;
   float x = 0.0f, y = 0.0f;
-  if (!last.isValid || !context || !context->Project(last.target, x, y))
+  if (!last.isValid || last.kind != CoverKind::Cover || !context || !context->Project(last.target, x, y))
     return false;
   context->GetSize(width, height);
   if (x < 0.0f || y < 0.0f || x > static_cast<float>(width) || y > static_cast<float>(height))
@@ -245,45 +215,18 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 }
 
 // Chooses the candidate nearest to the middle of the picture.
-void CoverFinder::ChooseCoverTarget()
+void CoverFinder::ChooseMainTarget()
 {
   float nearest = std::numeric_limits<float>::max();
-  m_CoverTarget.isValid = false;
+  m_MainTarget.isValid = false;
   for (const CoverCandidate& candidate : m_Candidates)
   {
     const float distance = candidate.target.GetDistanceTo(m_MiddleHit);
     if (distance > nearest)
       continue;
     nearest = distance;
-    m_CoverTarget = candidate;
+    m_MainTarget = candidate;
   }
-}
-
-void CoverFinder::ChoosePositionTarget()
-{
-  std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
-  const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
-    return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
-  });
-  m_PositionTarget = {};
-  m_PositionTarget.kind = CoverKind::Position;
-  if (place == m_GroundHits.end())
-    return;
-  m_PositionTarget.isValid = true;
-  m_PositionTarget.target = *place;
-}
-
-// Returns the target that is nearer to the middle of the picture. The last choice is kept while both are about equally
-// near, so that it doesn't flicker.
-const CoverCandidate& CoverFinder::ChooseResult(bool prefersCover) const
-{
-  constexpr float kLoyalty = 20.0f;
-  if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)
-    return m_CoverTarget.isValid ? m_CoverTarget : m_PositionTarget;
-  const float difference =
-      m_CoverTarget.target.GetDistanceTo(m_MiddleHit) - m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
-  const bool wasCover = m_MainTarget.kind == CoverKind::Cover;
-  return prefersCover || difference < (wasCover ? kLoyalty : -kLoyalty) ? m_CoverTarget : m_PositionTarget;
 }
 
 // The search for a cover near the avatar

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "Engine/Base/Math/Vector.h"
+#include "Engine/Physics/Raycast.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
 #include <optional>
 #include <vector>
 
 class Avatar;
+class Enemy;
 class VParticleWallmark;
 class VaelAnnotationBox;
-struct VisPhysicsHit_t;
 
 enum class CoverKind : uint8_t
 {
@@ -47,10 +48,14 @@ public:
   void Update();  // call this once a frame during play
 
   // Results of the last update; invalid if nothing was requested or found.
-  const CoverCandidate& GetMainTarget() const { return m_MainTarget; }  // target in front of the camera
+  // Target of a leap or a lure or, while the avatar is in cover, of the change to another one.
+  const CoverCandidate& GetMainTarget() const { return m_MainTarget; }
   // Cover near the avatar, in the direction of his movement.
   const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }
   void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
+
+  // True if the player looked at this point on the top of a railing in the last search for a leap's target.
+  bool IsLookingAt(const hkvVec3& railing) const;
 
   // Tests that return the result at once
   // Tests the straight line from the avatar to the target. Intended for slides and rolls into cover, which the avatar
@@ -76,19 +81,28 @@ private:
   using Candidates = std::vector<CoverCandidate>;
   class SamplingTask;
 
-  // Searches
-  void SearchBeforeCamera(const Avatar& avatar, float rayLength);
+  // Search for another cover, and for one near the avatar
+  void SearchNextCover(const Avatar& avatar);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
-  void AimAlongView(const Avatar& avatar, const hkvVec3& camera, const hkvVec3& direction);
-  void SearchCoverDash(const Avatar& avatar);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
-  bool IsWall(const hkvVec3& normal) const;
   bool IsStillVisible(const CoverCandidate& last) const;
-  void ChooseCoverTarget();
-  void ChoosePositionTarget();
-  const CoverCandidate& ChooseResult(bool prefersCover) const;
+  void ChooseMainTarget();
+  void SearchCoverDash(const Avatar& avatar);
+
+  // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
+  void SearchInView(const Avatar& avatar);
+  bool LookAhead(const Avatar& avatar);
+  bool CanGoTo(const CoverCandidate& place) const;
+  std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
+  std::optional<CoverCandidate> FindCoverInView() const;
+  std::optional<CoverCandidate> FindFloorInView() const;
+  CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
+  const Enemy* FindEnemyInView() const;
+  std::optional<CoverCandidate> FindPlaceAtEnemy() const;
 
   // Tests of candidates (CoverTests.cpp)
+  bool IsWall(const hkvVec3& normal) const;
+  bool CanHide(const VisPhysicsHit_t& hit) const;  // a wall at which the avatar may take cover
   CoverCandidate MakeCandidate(const VisPhysicsHit_t& wall) const;
   bool FindGround(CoverCandidate& candidate) const;
   void FilterByGround();
@@ -136,17 +150,23 @@ private:
 
   // The running search
   Candidates m_Candidates;
-  std::vector<hkvVec3> m_GroundHits;
-  hkvVec3 m_MiddleHit;             // the point at which the player looks
-  bool m_IsAiming = false;         // the player is aiming a leap or another skill
-  bool m_IsChangingCover = false;  // the avatar is changing from one cover to another without a skill
-  float m_Range = 0.0f;            // range of the skill
+  hkvVec3 m_MiddleHit;      // the point at which the player looks
+  bool m_IsAiming = false;  // the player is aiming a leap
+  float m_Range = 0.0f;     // range of the skill
 
-  // The last choices. They are kept as long as they are still valid.
-  CoverCandidate m_CoverTarget;
-  CoverCandidate m_PositionTarget;
+  // The player's view while he aims
+  struct View
+  {
+    hkvVec3 eye;
+    hkvVec3 direction;
+    hkvVec3 feet;                        // position of the avatar
+    hkvVec3 point;                       // point at which the player looks, within the skill's range
+    std::optional<VisPhysicsHit_t> hit;  // what is there
+  };
+  View m_View;
+  float m_SecondsWithoutPlace = 0.0f;
 
-  CoverCandidate m_MainTarget;
+  CoverCandidate m_MainTarget;  // kept while nothing better is found, so that it doesn't flicker
   CoverCandidate m_CoverDashTarget;
   bool m_IsCoverDashRequested = false;
 

@@ -6,7 +6,6 @@
 
 // Physics tests of the cover finder. They only hit objects that can hide a character. Rays may be cast from any thread.
 std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3& end);
-std::optional<VisPhysicsHit_t> CastEnemyRay(const hkvVec3& start, const hkvVec3& end);  // hits nobody behind a wall
 bool IsCoverSphereFree(const hkvVec3& center, float radius);
 
 // Returns the direction along a wall, to the left of somebody who faces it.

@@ -22,13 +22,6 @@ std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3&
   return GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall}) : std::nullopt;
 }
 
-std::optional<VisPhysicsHit_t> CastEnemyRay(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr uint32_t kMask = kCollisionMask_CoverWall | 1u << kCollisionGroup_Enemy;
-  const auto hit = GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kMask}) : std::nullopt;
-  return hit && hit->group == kCollisionGroup_Enemy ? hit : std::nullopt;
-}
-
 bool IsCoverSphereFree(const hkvVec3& center, float radius)
 {
   return !GetScene() || GetScene()->overlapSphereShapes({center, radius}, {.mask = kCollisionMask_CoverWall}) == 0;
@@ -71,6 +64,13 @@ bool CoverFinder::IsWall(const hkvVec3& normal) const
   return std::abs(normal.z) <= MaxWallRayNormalAberration;
 }
 
+bool CoverFinder::CanHide(const VisPhysicsHit_t& hit) const
+{
+  // Blockers without the flag Coverable; those of the next group also block sight.
+  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
+  return IsWall(hit.normal) && hit.group != kFirstUncoverableGroup && hit.group != kFirstUncoverableGroup + 1;
+}
+
 CoverCandidate CoverFinder::MakeCandidate(const VisPhysicsHit_t& wall) const
 {
   CoverCandidate candidate;
@@ -89,13 +89,7 @@ void CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isM
     return;
   if (isMiddle)
     m_MiddleHit = hit->point;
-  // Blockers without the flag Coverable; those of the next group also block sight.
-  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
-  if (hit->group == kFirstUncoverableGroup || hit->group == kFirstUncoverableGroup + 1)
-    return;
-  if (hit->normal.z > MaxWallRayNormalAberration)
-    m_GroundHits.push_back(hit->point);
-  if (!IsWall(hit->normal))
+  if (!CanHide(*hit))
     return;
   const CoverCandidate candidate = MakeCandidate(*hit);
   const bool isUnique = std::ranges::none_of(m_Candidates, [&](const CoverCandidate& other) {
@@ -123,29 +117,19 @@ void CoverFinder::FilterByGround()
   std::erase_if(m_Candidates, [this](CoverCandidate& candidate) { return !FindGround(candidate); });
 }
 
-// Removes candidates that are out of range. The last choice may be slightly farther away, so that it doesn't flicker at
-// the edge of the range.
+// Removes candidates that are out of reach or at the avatar's own wall. The last choice may be slightly farther away,
+// so that it doesn't flicker at the edge of the range.
 void CoverFinder::FilterByRange(const Avatar& avatar)
 {
   constexpr float kSlack = 5.0f;  // square centimetres
   constexpr float kSameWallAngle = 45.0f;
   const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, 100.0f);
-  const auto isInRange = [&](const hkvVec3& point, float range, bool isLastChoice) {
-    return (point - origin).GetLengthSquared() <= range * range + (isLastChoice ? kSlack : 0.0f);
-  };
-  const auto isOnSameWall = [&](const CoverCandidate& candidate) {
-    const hkvVec3 wall = Flatten(avatar.GetCoverTarget().wallNormal);
-    return !m_IsAiming && Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle;
-  };
-  std::erase_if(m_GroundHits,
-                [&](const hkvVec3& hit) { return !isInRange(hit, m_Range, hit == m_PositionTarget.target); });
-  const bool isInCover = avatar.IsInCover();
-  if (!m_IsAiming && !isInCover)
-    return;
-  const float range = m_IsAiming ? m_Range : avatar.m_Properties.CoverDashDistanceMax;
+  const hkvVec3 wall = Flatten(avatar.GetCoverTarget().wallNormal);
+  const float range = avatar.m_Properties.CoverDashDistanceMax;
   std::erase_if(m_Candidates, [&](const CoverCandidate& candidate) {
-    return !isInRange(candidate.groundPoint, range, candidate.target == m_CoverTarget.target) ||
-           isOnSameWall(candidate);
+    const float slack = candidate.target == m_MainTarget.target ? kSlack : 0.0f;
+    return (candidate.groundPoint - origin).GetLengthSquared() > range * range + slack ||
+           Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle;
   });
 }
 

@@ -1,0 +1,266 @@
+#include "Engine/Base/Profiling.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/Entities/Cover/CoverQueries.h"
+
+#include <algorithm>
+#include <cmath>
+
+// A leap or a lure goes where the player looks. The first thing under the crosshair decides:
+// - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
+// - an enemy: beside him, or behind him if he turns his back;
+// - a wall that can hide the avatar: into the cover there;
+// - floor: to that point;
+// - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees.
+
+namespace
+{
+constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
+
+// True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
+bool IsFloor(const hkvVec3& ground)
+{
+  constexpr float kReach = 55.0f;  // the mesh ends before the walls, and the avatar may stand closer to them
+  constexpr float kStep = 35.0f;
+  const NavMeshContainer* mesh = GetSceneNavMesh();
+  if (!mesh)
+    return true;
+  const NavMeshPoint nearest = mesh->searchNearestPoint(ground, kReach);
+  return nearest.node.IsValid() && std::abs(mesh->GetFloorBelow(nearest.position).z - ground.z) <= kStep;
+}
+
+bool IsInPicture(const hkvVec3& point)
+{
+  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
+  int width = 0, height = 0;
+  float x = 0.0f, y = 0.0f;
+  context->GetSize(width, height);
+  return context->Project(point, x, y) && x >= 0.0f && y >= 0.0f && x <= static_cast<float>(width) &&
+         y <= static_cast<float>(height);
+}
+}
+
+void CoverFinder::SearchInView(const Avatar& avatar)
+{
+  constexpr float kTimeToForget = 0.25f;  // seconds for which a mark outlives its place, as long as it fades
+  const VProfilingScope profiling(m_FirstProfilingElement);
+  std::optional<CoverCandidate> found;
+  if (LookAhead(avatar))
+  {
+    found = m_IsAiming ? FindPlaceAtEnemy() : std::nullopt;
+    if (!found)
+      found = FindCoverInView();
+    if (!found)
+      found = FindFloorInView();
+  }
+  m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
+  if (found)
+    m_MainTarget = *found;
+  else if (m_SecondsWithoutPlace > kTimeToForget || !CanGoTo(m_MainTarget))
+    m_MainTarget.isValid = false;
+}
+
+// Finds the point at which the player looks; without anything in range, as far ahead as the range allows.
+bool CoverFinder::LookAhead(const Avatar& avatar)
+{
+  constexpr float kRangeShare = 0.95f;  // the floor is farther away than a point above it
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  m_View.eye = camera.GetPosition();
+  m_View.direction = camera.GetDirection();
+  m_View.feet = avatar.GetPosition();
+  const hkvVec3 toChest = m_View.feet + kChest - m_View.eye;
+  const float ahead = toChest.Dot(m_View.direction);
+  const float aside = (toChest - m_View.direction * ahead).GetLength();
+  const float range = m_Range * kRangeShare;
+  if (aside >= range)
+    return false;
+  m_View.point = m_View.eye + m_View.direction * (ahead + std::sqrt(range * range - aside * aside));
+  m_View.hit = CastCoverRay(m_View.eye, m_View.point);
+  if (m_View.hit)
+    m_View.point = m_View.hit->point;
+  return true;
+}
+
+bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
+{
+  constexpr float kHeight = 95.0f;
+  constexpr float kReach = 40.0f;          // the player may look past it by this distance,
+  constexpr float kReachShare = 0.03f;     // and by this share of the distance from the camera
+  constexpr float kBehindRailing = 60.0f;  // the view may end at the railing itself
+  const hkvVec3 way = railing - m_View.eye;
+  const float distance = way.Dot(m_View.direction);
+  if (!m_IsAiming || distance <= 0.0f || distance > m_View.eye.GetDistanceTo(m_View.point) + kBehindRailing)
+    return false;
+  hkvVec3 aside = way - m_View.direction * distance;
+  aside.z -= std::clamp(aside.z, 0.0f, kHeight);  // any part of the railing counts
+  return aside.GetLength() <= kReach + distance * kReachShare;
+}
+
+// Places
+
+// True if the avatar may leap there, and the player sees the embers that rise from the mark.
+bool CoverFinder::CanGoTo(const CoverCandidate& place) const
+{
+  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 70.0f);
+  return place.isValid && place.target.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(place.target) &&
+         IsInsideAllowedArea(place.target) && IsFloor(place.groundPoint) && TestCapsule(place.target) == 0 &&
+         !CastCoverRay(m_View.eye, place.target + kMarkHeight);
+}
+
+// Finds the floor below or slightly above the point.
+std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point) const
+{
+  constexpr float kStep = 30.0f, kDeepest = 800.0f;
+  const std::optional<VisPhysicsHit_t> ground =
+      CastCoverRay(point + hkvVec3(0.0f, 0.0f, kStep), point - hkvVec3(0.0f, 0.0f, kDeepest));
+  if (!ground || ground->fraction <= 0.0f)
+    return std::nullopt;
+  CoverCandidate place;
+  place.kind = CoverKind::Position;
+  place.isValid = true;
+  place.groundPoint = ground->point;
+  if (!PlaceOnGround(place) || !CanGoTo(place))
+    return std::nullopt;
+  return place;
+}
+
+static bool IsShortLeap(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kShortest = 150.0f;  // a shorter one is not worth it
+  return start.GetDistanceTo(end) < kShortest;
+}
+
+std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
+{
+  if (!m_View.hit || !CanHide(*m_View.hit))
+    return std::nullopt;
+  CoverCandidate cover = MakeCandidate(*m_View.hit);
+  if (!FindGround(cover) || !PlaceOnGround(cover) || !HasSolidWall(cover) || !IsWallWide(cover) || !CanGoTo(cover) ||
+      IsShortLeap(m_View.feet, cover.target))
+    return std::nullopt;
+  cover.side = GetCoverSide(cover.wallNormal);
+  return cover;
+}
+
+// Tries the point itself, and then a grid around it, beginning with the nearest point. The last target counts as nearer
+// than it is, so that the choice between two sides of an obstacle doesn't change with each tremble of the hand.
+std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
+{
+  constexpr float kSpacing = 40.0f;
+  constexpr int kAhead = 12, kBack = 22, kAside = 4;  // steps
+  constexpr float kLoyalty = 60.0f;
+  hkvVec3 point = m_View.point;
+  if (!m_View.hit || m_View.hit->normal.z < 0.5f)
+    point.z = std::min(point.z, m_View.feet.z + kChest.z);  // not onto the floor above
+  if (m_View.hit)
+    point += Flatten(m_View.hit->normal) * WallDistance;
+  const auto find = [this](const hkvVec3& at) {
+    const std::optional<CoverCandidate> place = FindFloor(at);
+    return place && !IsShortLeap(m_View.feet, place->target) ? place : std::nullopt;
+  };
+  if (const std::optional<CoverCandidate> place = find(point))
+    return place;
+
+  const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
+  const hkvVec3 side(ahead.y, -ahead.x, 0.0f);
+  std::vector<std::pair<float, hkvVec3>> points;
+  for (int i = -kBack; i <= kAhead; ++i)
+  {
+    for (int j = -kAside; j <= kAside; ++j)
+    {
+      const hkvVec3 offset = (ahead * static_cast<float>(i) + side * static_cast<float>(j)) * kSpacing;
+      const bool isAtLastTarget =
+          m_MainTarget.isValid && Flatten(point + offset - m_MainTarget.target).GetLength() <= kSpacing;
+      points.emplace_back(offset.GetLength() - (isAtLastTarget ? kLoyalty : 0.0f), point + offset);
+    }
+  }
+  std::ranges::sort(points, {}, &std::pair<float, hkvVec3>::first);
+  for (const auto& [distance, at] : points)
+  {
+    if (std::optional<CoverCandidate> place = find(at))
+      return MoveTowards(point, *place);
+  }
+  return std::nullopt;
+}
+
+// Moves a place of the grid to the edge of the free floor, so that it glides along when the view turns.
+CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandidate& place) const
+{
+  constexpr int kHalvings = 4;
+  CoverCandidate best = place;
+  hkvVec3 blocked = point;
+  for (int i = 0; i < kHalvings; ++i)
+  {
+    const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
+    const std::optional<CoverCandidate> nearer = FindFloor(middle);
+    if (nearer && !IsShortLeap(m_View.feet, nearer->target))
+      best = *nearer;
+    else
+      blocked = middle;
+  }
+  return best;
+}
+
+// Enemies
+
+// Finds the enemy at whom the player looks. He may miss him by a little.
+const Enemy* CoverFinder::FindEnemyInView() const
+{
+  constexpr float kReach = 45.0f, kReachShare = 0.03f;
+  const Enemy* chosen = nullptr;
+  float nearest = 1.0f;
+  for (const Enemy& enemy : EnemyRange())
+  {
+    if (!enemy.IsActive() || !enemy.IsVisible())
+      continue;
+    const hkvVec3 way = enemy.GetPosition() - m_View.eye;
+    const float distance = way.Dot(m_View.direction);
+    hkvVec3 aside = way - m_View.direction * distance;
+    aside.z += std::clamp(-aside.z, 0.0f, enemy.GetBoundingBox().GetExtent().z);
+    const float share = aside.GetLength() / (kReach + distance * kReachShare);
+    if (distance <= 0.0f || share >= nearest || CastCoverRay(m_View.eye, enemy.GetPosition() + kChest))
+      continue;
+    nearest = share;
+    chosen = &enemy;
+  }
+  return chosen;
+}
+
+// Of the places around the enemy that don't lie beyond him, chooses the one that is most behind his back.
+std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
+{
+  constexpr float kDistance = 110.0f;
+  constexpr float kShortest = 60.0f;
+  constexpr int kSteps = 3;  // to each side
+  constexpr float kStepAngle = 30.0f, kLoyalty = 20.0f;
+  const Enemy* enemy = FindEnemyInView();
+  if (!enemy)
+    return std::nullopt;
+  const hkvVec3 back = -Flatten(enemy->GetDirection());
+  const hkvVec3 towardsAvatar = Flatten(m_View.feet - enemy->GetPosition()).GetNormalized();
+  const hkvVec3 side(towardsAvatar.y, -towardsAvatar.x, 0.0f);
+  std::optional<CoverCandidate> best;
+  float smallest = 360.0f;
+  for (int i = -kSteps; i <= kSteps; ++i)
+  {
+    const float angle = static_cast<float>(i) * kStepAngle / kDegreesPerRadian;
+    const hkvVec3 direction = towardsAvatar * std::cos(angle) + side * std::sin(angle);
+    const hkvVec3 at = enemy->GetPosition() + direction * kDistance;
+    const bool isAtLastTarget =
+        m_MainTarget.isValid && Flatten(at - m_MainTarget.target).GetLength() <= kDistance * 0.5f;
+    const float toBack = direction.GetAngleBetween(back) - (isAtLastTarget ? kLoyalty : 0.0f);
+    if (toBack >= smallest)
+      continue;
+    const std::optional<CoverCandidate> place = FindFloor(at);
+    if (!place || place->target.GetDistanceTo(m_View.feet) < kShortest)
+      continue;
+    smallest = toBack;
+    best = place;
+  }
+  return best;
+}

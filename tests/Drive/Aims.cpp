@@ -1,0 +1,183 @@
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Media/Input/Input.h"
+#include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Driver.h"
+#include "tests/Drive/OddPlaces.h"
+#include "tests/Drive/PlayerHands.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr float kRange = 900.0f;  // of a leap
+
+std::optional<VisPhysicsHit_t> Look(const hkvVec3& start, const hkvVec3& end)
+{
+  return vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall});
+}
+
+const VisContextCamera_cl& GetEye()
+{
+  return *VisRenderContext_cl::GetMainContext()->GetCamera();
+}
+
+// True for ground that guards and the player can walk on, in contrast to the tops of furniture, walls and chimneys.
+bool IsFloor(const hkvVec3& point)
+{
+  constexpr float kReach = 60.0f, kStep = 35.0f;
+  const NavMeshContainer& mesh = *GetSceneNavMesh();
+  const NavMeshPoint nearest = mesh.searchNearestPoint(point, kReach);
+  return nearest.node.IsValid() && std::abs(mesh.GetFloorBelow(nearest.position).z - point.z) < kStep;
+}
+
+bool IsRailing(const CoverCandidate& mark)
+{
+  return mark.kind == CoverKind::Cover && mark.coverPoint.IsZero();
+}
+
+float GetDistanceToView(const hkvVec3& point)
+{
+  const hkvVec3 way = point - GetEye().GetPosition();
+  return (way - GetEye().GetDirection() * way.Dot(GetEye().GetDirection())).GetLength();
+}
+
+// What the crosshair shows. Nothing beyond the range of a leap counts.
+struct View
+{
+  std::optional<hkvVec3> hit;
+  std::optional<hkvVec3> floor;  // the hit, if the player can leap there
+};
+
+View GetView()
+{
+  constexpr hkvVec3 kChest(0, 0, 100);
+  constexpr float kFar = 2000.0f, kShortest = 150.0f, kFlat = 0.7f;
+  const hkvVec3& eye = GetEye().GetPosition();
+  const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
+  const auto hit = Look(eye, eye + GetEye().GetDirection() * kFar);
+  View view;
+  if (!hit || hit->point.GetDistanceTo(feet + kChest) > kRange)
+    return view;
+  view.hit = hit->point;
+  const CoverFinder& finder = VaelGame::Get()->GetCoverFinder();
+  if (hit->normal.z > kFlat && IsFloor(hit->point) && finder.IsInsideAllowedArea(hit->point) &&
+      finder.TestCapsule(hit->point + hkvVec3(0, 0, 1)) == 0 && hit->point.GetDistanceTo(feet) > kShortest)
+    view.floor = hit->point;
+  return view;
+}
+
+// Returns null if the mark is where the player looks. Without free floor in view there needn't be a mark.
+const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
+{
+  constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
+  constexpr hkvVec3 kHeightOfEmbers(0, 0, 75);
+  if (!mark)
+    return view.floor ? "missing" : nullptr;
+  if (IsRailing(*mark))
+    return GetDistanceToView(mark->target) > kFarFromRailing ? "at a railing beside the view" : nullptr;
+  if (!IsFloor(mark->target))
+    return "on furniture";
+  if (view.floor && mark->target.GetDistanceTo(*view.floor) > kFarFromFloor)
+    return "far from the floor in view";
+  if (Look(GetEye().GetPosition(), mark->target + kHeightOfEmbers))
+    return "hidden";
+  return mark->target.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kHop ? "beside Ilan" : nullptr;
+}
+}
+
+void Driver::LookAnywhere(OddPlaces& tour)
+{
+  constexpr float kWay = 600.0f, kLowest = -100.0f, kHighest = 250.0f;
+  constexpr int kFramesToTurn = 60;
+  const float angle = tour.ChooseBetween(0.0f, 6.28f);
+  const hkvVec3 seen = VaelGame::Get()->m_Avatar->GetPosition() +
+                       hkvVec3(std::cos(angle) * kWay, std::sin(angle) * kWay, tour.ChooseBetween(kLowest, kHighest));
+  for (int frame = 0; frame < kFramesToTurn && !PlayerHands::LookAt(seen); ++frame)
+    RunFrame();
+  PlayerHands::StopLooking();
+}
+
+// Returns true if the mark jumps to another place, or vanishes, although the player still looks at the same point.
+bool Driver::JumpsWhenHandTrembles()
+{
+  constexpr float kSamePoint = 40.0f, kJump = 120.0f;
+  constexpr int kSteps = 4, kFramesPerStep = 2;
+  const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
+  const hkvVec3 start = mark ? mark->target : hkvVec3();
+  const View before = GetView();
+  for (int step = 0; step < kSteps && mark; ++step)
+  {
+    VInput::InjectMouseMove(step % 2 == 0 ? 2.0f : -2.0f, 0.0f);
+    for (int i = 0; i < kFramesPerStep; ++i)
+      RunFrame();
+    mark = GetSelectionManager()->GetTeleportTarget();
+    const View now = GetView();
+    const bool isSamePoint =
+        before.hit.has_value() == now.hit.has_value() && (!now.hit || now.hit->GetDistanceTo(*before.hit) < kSamePoint);
+    if (isSamePoint && (!mark || mark->target.GetDistanceTo(start) > kJump))
+      return true;
+  }
+  return false;
+}
+
+// Aims leaps from random places in random directions, and compares the marks with what the crosshair shows.
+void Driver::AimAround(const VString& countAndPictures)
+{
+  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f, kLongestLeap = 4.0f;  // seconds
+  constexpr int kViewsPerFault = 25;
+  const auto [countText, pictures] = SplitFirstWord(countAndPictures.View());
+  int count = 0;
+  if (!ReadFrameCount(countText, count))
+    return;
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  OddPlaces tour(EngineRand());
+  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
+  int faults = 0;
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    tour.PlacePlayer(tour.ChooseStart());
+    RunSeconds(kTimeToSettle);
+    LookAnywhere(tour);
+    PlayerHands::Press(PlayerHands::Command::Leap);
+    RunSeconds(kTimeToAim);
+    const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
+    const hkvVec3 start = avatar.GetPosition(), target = mark ? mark->target : hkvVec3();
+    const char* fault = FindFaultOfMark(GetView(), mark);
+    if (!pictures.IsEmpty())
+      DrawAndSavePicture(FormatString("%s%03i.png", pictures.AsChar(), i));
+    if (!fault && JumpsWhenHandTrembles())
+      fault = "jumping";
+    if (GetSelectionManager()->GetTeleportTarget())
+    {
+      PlayerHands::Press(PlayerHands::Command::Use);
+      RunSeconds(0.03f);
+      if (!avatar.IsTeleporting())
+        Fail(FormatString("there was a mark, but no leap from %.0f %.0f %.0f", start.x, start.y, start.z));
+    }
+    for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
+      PlayerHands::Release(command);
+    for (float time = 0.0f; time < kLongestLeap && (avatar.IsTeleporting() || avatar.IsUsingLedge());
+         time += Vision::GetTimer()->GetTimeDifference())
+      RunFrame();
+    if (!fault)
+      continue;
+    ++faults;
+    ConsolePrint("the mark is %s: from %.0f %.0f %.0f to %.0f %.0f %.0f", fault, start.x, start.y, start.z, target.x,
+                 target.y, target.z);
+  }
+  ConsolePrint("%i of %i marks are not where the player looks", faults, count);
+  if (faults > count / kViewsPerFault)
+    Fail("the marks don't follow the view");
+}
