@@ -298,8 +298,11 @@ bool SkillsDialog::CanLearnAll() const
 void SkillsDialog::AskToLearnAll()
 {
   PlayMenuSound(kMenuSound_Confirm);
-  MessageBoxDialog::Show(GetContext(), "ui_skillmenu_learn_all_q", MessageBoxMode::YesNo, false,
-                         BindWeakly(&SkillsDialog::LearnAll));
+  constexpr const char* kQuestion = "ui_skillmenu_learn_all_q";
+  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, false, BindWeakly(&SkillsDialog::LearnAll));
+  const VString cost = FormatString("%i", m_Tree->GetLearnAllCost());
+  MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
+      GetGameGlobals()->GetTexts().GetTextWithArgument(kQuestion, cost.View()).View());
 }
 
 void SkillsDialog::LearnAll()
