@@ -26,12 +26,13 @@ void PdaMode::OnEnter()
 void PdaMode::ProcessInput()
 {
   RequestShutdownOnAltF4();
-  if (VaelGame::Get()->OpenMenuOnInput() || !m_Dialog)
+  const bool isBack = IsTriggered(kTrigger_Back);  // Escape is also the key of the menu
+  if ((!isBack && VaelGame::Get()->OpenMenuOnInput()) || !m_Dialog)
     return;
   // What has opened the letter also closes it, wherever the mouse is. Only the arrows beside the text are excepted.
   VDlgControlBase& arrows = m_Dialog->Items().Require("scroll");
   const bool isScrolling = IsMouseActive(*m_Dialog) && arrows.IsVisible() && IsMouseInside(arrows);
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter) ||
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || isBack || IsTriggered(kTrigger_Enter) ||
       (!isScrolling && IsTriggered(kTrigger_Confirm)))
   {
     PlayMenuFeedback(kMenuSound_Cancel);

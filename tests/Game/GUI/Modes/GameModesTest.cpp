@@ -218,10 +218,14 @@ TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
   Tap("MOUSE_LEFT_BUTTON");
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
-  ExecuteCommandLine("pda hint_house_mail_1");
-  Settle();
-  Tap("KB_ESC");
-  EXPECT_EQ(GetMode(), "InGameMenuMode");
+  // Escape opens the menu elsewhere in play, but here it puts the letter away.
+  for (const auto& [control, mode] : {std::pair("KB_ESC", "PlayGameMode"), std::pair("PAD_START", "InGameMenuMode")})
+  {
+    ExecuteCommandLine("pda hint_house_mail_1");
+    Settle();
+    Tap(control);
+    EXPECT_EQ(GetMode(), mode);
+  }
 }
 
 TEST_F(GameModesTest, SkillMenuStacksItsHelpLineInFront)
