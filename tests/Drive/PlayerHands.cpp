@@ -6,6 +6,7 @@
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,7 +69,8 @@ static void PushKeys(float right, float ahead, float strength)
   SetControl("CT_KB_S", ahead < -kHalfStep);
   SetControl("CT_KB_D", right > kHalfStep);
   SetControl("CT_KB_A", right < -kHalfStep);
-  SetControl("CT_KB_LSHIFT", strength >= kRunning);
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  SetControl("CT_KB_LSHIFT", strength >= kRunning && !(avatar && avatar->WantsToSneak()));  // it would end sneaking
 }
 
 void Push(const hkvVec3& direction, float strength)

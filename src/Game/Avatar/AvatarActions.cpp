@@ -195,6 +195,7 @@ void Avatar::HandleControls()
       {kTrigger_SneakToggle, &Avatar::OnSneakTogglePressed},
       {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
   };
+  StandUpToRun();
   for (const auto& [trigger, handler] : kHandlers)
     if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
       (this->*handler)();
@@ -405,6 +406,20 @@ void Avatar::OnSneakTogglePressed()
   }
   m_bSneaking = !WantsToSneak();
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+}
+
+// Sneaking has one pace only, so who presses the running control on his way wants to get up and run. The control may be
+// held from before.
+void Avatar::StandUpToRun()
+{
+  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;
+  if (!isHeld || !WantsToSneak())
+    m_IsRunReleased = !isHeld;
+  else if (m_IsRunReleased && m_vDesiredMove != hkvVec3() && m_eMoveState == AvatarMoveState::Normal && IsFree())
+  {
+    m_IsRunReleased = false;
+    OnSneakTogglePressed();
+  }
 }
 
 void Avatar::OnZoomTogglePressed()

@@ -226,6 +226,21 @@ TEST_F(AvatarMovementTest, CrouchesBelowTheBarrierOfACoverIntoWhichHeHasLeapt)
   EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 
+TEST_F(AvatarMovementTest, WhoPressesRunWhileHeSneaksGetsUpAndRuns)
+{
+  Press({"CT_KB_W", "CT_KB_LSHIFT"});
+  RunSeconds(0.2f);
+  ToggleSneaking();
+  RunSeconds(0.3f);
+  EXPECT_TRUE(m_Avatar->WantsToSneak()) << "he has held the key before";
+  Release({"CT_KB_LSHIFT"});
+  RunSeconds(0.2f);
+  Press({"CT_KB_LSHIFT"});
+  RunSeconds(0.2f);
+  EXPECT_FALSE(m_Avatar->WantsToSneak());
+  Release({"CT_KB_W", "CT_KB_LSHIFT"});
+}
+
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   ToggleSneaking();
