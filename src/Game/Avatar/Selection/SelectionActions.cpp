@@ -63,6 +63,8 @@ bool SelectionManager::PerformAction(uint32_t requested)
       RefuseWithNotice("ui_notice_armour");
     else if (requested & kKillPressActions && m_Slots[kSlot_Interaction].actions == 0 && m_IsRefusedInFight)
       RefuseWithNotice("ui_notice_fight");
+    else if (requested & UsableActionType::Kill && m_Slots[kSlot_Interaction].actions == 0 && IsTooFarToStrike())
+      RefuseWithNotice("ui_notice_too_far");
     return ExecuteOnSlot(kSlot_Interaction, requested);
   }
   if (requested & kTeleportActions)
@@ -89,6 +91,17 @@ bool SelectionManager::IsBeforeArmour() const
         !CanStrikeFromHere(enemy))
       return true;
   return false;
+}
+
+// True if the avatar stands before somebody, but not near enough. Who still runs there strikes when he arrives.
+bool SelectionManager::IsTooFarToStrike() const
+{
+  if (!m_IsOpponentAhead || !m_Avatar->IsStanding())
+    return false;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
+      return false;
+  return true;
 }
 
 void SelectionManager::RefuseLeap() const

@@ -129,6 +129,7 @@ private:
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
   bool IsBeforeArmour() const;  // an armoured guard is within reach, but not from behind
+  bool IsTooFarToStrike() const;
   void RefuseLeap() const;      // tells the player why there is no place to leap to
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
