@@ -72,6 +72,8 @@ public:
   bool Activate(StreamingBudget& budget);
   bool HasLevelsToDrop() const { return m_LoadedLevel < m_TargetLevel; }
   bool m_IsIdle = true;  // the texture is not in the manager's queue
+  // The pictures of a menu that opens don't wait for those of the rooms.
+  bool IsOfInterface() const { return m_Kind == Kind::Gui; }
 
   // Current state
   int GetTargetLevel() const { return m_TargetLevel; }

@@ -159,7 +159,7 @@ void TextureStreamingManager::RemoveTexture(StreamedTexture* texture)
 void TextureStreamingManager::AddPending(StreamedTexture* texture)
 {
   V_ASSERT_MAIN_THREAD();
-  m_Pending.push_back(texture);
+  m_Pending.insert(texture->IsOfInterface() ? m_Pending.begin() : m_Pending.end(), texture);
   ++m_PendingCount;
 }
 

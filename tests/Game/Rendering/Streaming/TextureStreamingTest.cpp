@@ -60,6 +60,20 @@ TEST_F(TextureStreamingTest, SpreadsItsWorkOverFrames)
     EXPECT_TRUE(Shows(*texture, 0));
 }
 
+TEST_F(TextureStreamingTest, AMenuDoesNotWaitForTheRooms)
+{
+  WriteTexture("gui/dial", 512, 512);
+  StartWithTextures(40, nullptr);
+  const VSmartPtr<StreamedTexture> dial = Load("gui/dial");
+  while (dial->GetActiveLevel() > 0 && m_Manager->GetPendingCount() > 0)
+  {
+    VSleep(5);
+    RunFrames();
+  }
+  EXPECT_TRUE(Shows(*dial, 0));
+  EXPECT_GT(m_Manager->GetPendingCount(), 20);
+}
+
 TEST_F(TextureStreamingTest, TexturesAndManagerMayGoAtAnyMoment)
 {
   StartWithTextures(40, nullptr);
