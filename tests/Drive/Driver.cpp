@@ -58,6 +58,7 @@ const Driver::Command Driver::kCommands[] = {
     {"aims", &Driver::AimAround},              // N [NAME] aimed leaps from random places
     {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
+    {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png

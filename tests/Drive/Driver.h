@@ -104,6 +104,7 @@ private:
   bool JumpsWhenHandTrembles();
 
   void LookAround(const VString& count);              // in Views.cpp
+  void RoamAlongWalls(const VString& count);          // the same
   void RunIntoObstacles(const VString& count);        // in Obstacles.cpp
   void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp
 

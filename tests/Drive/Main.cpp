@@ -12,6 +12,7 @@
 #include "tests/Drive/Driver.h"
 #include "tests/Drive/FigureCommands.h"
 #include "tests/Drive/GuardWatch.h"
+#include "tests/Drive/ViewWatch.h"
 #include "tests/Support/TempFolder.h"
 
 #include <cstdio>
@@ -136,6 +137,7 @@ int Drive(const Options& options)
   RegisterDriveConsole();
   RegisterFigureCommands();
   RegisterGuardCommands();
+  RegisterViewCommands();
 
   const Stumbler stumbler(1.0f / static_cast<float>(options.framesPerSecond), options.stumbles, seed);
   Driver driver(std::filesystem::path(GetUserFolder().AsChar()) / "console_output.txt", folder, seed, stumbler);

@@ -10,8 +10,11 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Driver.h"
+#include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/PlayerHands.h"
 
 #include <random>
@@ -65,5 +68,45 @@ void Driver::LookAround(const VString& text)
       Fail(FormatString("Ilan, at %.0f %.0f %.0f, isn't seen from %.0f %.0f %.0f", place.x, place.y, place.z, eye.x,
                         eye.y, eye.z));
     PlayerHands::Release(PlayerHands::Command::Cover);
+  }
+}
+
+// Runs near walls and furniture like somebody who is hunted: ahead, towards the camera and sideways. The view turns now
+// and then. Use it with the console command views_watch.
+void Driver::RoamAlongWalls(const VString& text)
+{
+  constexpr float kFastestTurn = 250.0f, kTimeToTurn = 0.5f, kTimeToRest = 0.8f;  // degrees a second; seconds
+  constexpr float kShortestRun = 0.3f, kLongestRun = 1.0f;
+  constexpr float kRuns[] = {0.0f, 180.0f, 90.0f, 180.0f, -90.0f};  // degrees to the left of the view
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  OddPlaces places(EngineRand());
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    PlayerHands::Take(i % 2 == 0 ? PlayerHands::Device::KeysAndMouse : PlayerHands::Device::Pad);
+    places.PlacePlayer(places.ChooseStart());
+    if (CameraMode* mode = VaelGame::Get()->GetCameraManager().GetCurrentMode())
+      mode->ResetBehindTarget(0.0f, true);
+    const float turn = places.ChooseBetween(-kFastestTurn, kFastestTurn);
+    const hkvVec3 view = Flatten(GetMainCamera()->GetDirection());
+    for (float time = 0.0f; time < kTimeToTurn; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      PlayerHands::LookAt(GetMainCamera()->GetPosition() + RotateAroundUpAxis(view, turn * time) * 1000.0f);
+      RunFrame();
+    }
+    PlayerHands::StopLooking();
+    for (const float angle : kRuns)
+    {
+      const hkvVec3 direction = RotateAroundUpAxis(Avatar::GetCameraRelativeMove(0.0f, 1.0f), angle);
+      const float seconds = places.ChooseBetween(kShortestRun, kLongestRun);
+      for (float time = 0.0f; time < seconds; time += Vision::GetTimer()->GetTimeDifference())
+      {
+        PlayerHands::Push(direction, 1.0f);
+        RunFrame();
+      }
+    }
+    PlayerHands::Push({}, 0.0f);
+    RunSeconds(kTimeToRest);
   }
 }

@@ -1,0 +1,264 @@
+#include "tests/Drive/ViewWatch.h"
+
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/Animations/Character/Directions.h"
+#include "Game/App/MathHelpers.h"
+#include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/GUI/GameMode.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/RenderSetup.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Facts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
+    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"}, {Fault::OutOfPicture, "unseen"},
+    {Fault::HiddenTakedown, "kill"},  {Fault::Jump, "jumps"},  {Fault::Swing, "swings"}};
+
+namespace
+{
+struct Ball
+{
+  hkvVec3 centre;
+  float radius;
+};
+
+struct Limb
+{
+  BoneIndices from, to;
+  float radius;
+};
+
+// The avatar's body, coat included, as balls along his bones
+std::vector<Ball> GetBody(const Avatar& avatar)
+{
+  constexpr int kBalls = 5;
+  constexpr Limb kLimbs[] = {{BONE_NECK, BONE_HEAD, 10},
+                             {BONE_SPINE2, BONE_HIPS, 19},
+                             {BONE_LEFT_ARM, BONE_RIGHT_ARM, 10},
+                             {BONE_LEFT_ARM, BONE_LEFT_FOREARM, 7},
+                             {BONE_RIGHT_ARM, BONE_RIGHT_FOREARM, 7},
+                             {BONE_LEFT_FOREARM, BONE_LEFT_HAND, 6},
+                             {BONE_RIGHT_FOREARM, BONE_RIGHT_HAND, 6},
+                             {BONE_HIPS, BONE_LEFT_LEG, 17},
+                             {BONE_HIPS, BONE_RIGHT_LEG, 17},
+                             {BONE_LEFT_LEG, BONE_LEFT_FOOT, 11},
+                             {BONE_RIGHT_LEG, BONE_RIGHT_FOOT, 11}};
+  std::vector<Ball> body;
+  for (const Limb& limb : kLimbs)
+  {
+    const hkvVec3 start = avatar.GetBonePosition(limb.from), way = avatar.GetBonePosition(limb.to) - start;
+    for (int i = 0; i < kBalls; ++i)
+      body.push_back({start + way * (static_cast<float>(i) / (kBalls - 1)), limb.radius});
+  }
+  body.push_back({avatar.GetBonePosition(BONE_HEAD) + hkvVec3(0, 0, 9), 12});
+  return body;
+}
+
+bool Hits(const Ball& ball, const hkvVec3& eye, const hkvVec3& direction, float reach)
+{
+  const hkvVec3 way = ball.centre - eye;
+  const float ahead = way.Dot(direction);
+  return ahead > 0.0f && ahead < reach && (way - direction * ahead).GetLengthSquared() < ball.radius * ball.radius;
+}
+
+// Tangents of half the angles of view
+hkvVec2 GetHalfPicture()
+{
+  float width = 0.0f, height = 0.0f;
+  GetVaelApp()->GetRenderSetup().GetMainRendererNode()->GetFinalFieldOfView(width, height);
+  return {std::tan(width / 2.0f / kDegreesPerRadian), std::tan(height / 2.0f / kDegreesPerRadian)};
+}
+
+bool Sees(const hkvVec3& eye, const hkvVec3& point)
+{
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, point, {.mask = kCollisionMask_Camera});
+}
+
+bool IsInPicture(const hkvVec3& point)
+{
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  const hkvVec3 way = camera.GetRotationMatrix().GetTransposed() * (point - camera.GetPosition());
+  const hkvVec2 half = GetHalfPicture();
+  return way.x > 0.0f && std::abs(way.y) < way.x * half.x && std::abs(way.z) < way.x * half.y;
+}
+
+// Returns the share of the picture that the body would cover if there were no walls.
+float MeasureCover(const std::vector<Ball>& body)
+{
+  constexpr int kColumns = 48, kRows = 27;
+  constexpr float kFarthest = 1000.0f;
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  const hkvVec2 half = GetHalfPicture();
+  int covered = 0;
+  for (int column = 0; column < kColumns; ++column)
+    for (int row = 0; row < kRows; ++row)
+    {
+      const float left = half.x * (1.0f - 2.0f * (static_cast<float>(column) + 0.5f) / kColumns);
+      const float up = half.y * (1.0f - 2.0f * (static_cast<float>(row) + 0.5f) / kRows);
+      const hkvVec3 ray = (camera.GetRotationMatrix() * hkvVec3(1.0f, left, up)).GetNormalized();
+      covered +=
+          std::ranges::any_of(body, [&](const Ball& ball) { return Hits(ball, camera.GetPosition(), ray, kFarthest); });
+    }
+  return static_cast<float>(covered) / (kColumns * kRows);
+}
+}
+
+static bool IsWorldRunning()
+{
+  const GameMode* mode = GetCurrentGameMode();
+  return mode && mode->RunsWorld();
+}
+
+ViewWatch& ViewWatch::Get()
+{
+  static ViewWatch watch;
+  return watch;
+}
+
+ViewWatch::ViewWatch()
+{
+  Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
+}
+
+void ViewWatch::Start(bool tells)
+{
+  m_IsOn = true;
+  m_Tells = tells;
+  m_Frames = m_TakedownFrames = 0;
+  m_Seconds = 0.0f;
+  m_Counts.clear();
+  m_WasFaulty.clear();
+  m_LastOffset = hkvVec3::Unset();
+}
+
+void ViewWatch::Report() const
+{
+  const auto count = [&](Fault fault) { return m_Counts.contains(fault) ? m_Counts.at(fault) : 0; };
+  const auto share = [&](Fault fault, int frames) { return 100.0f * count(fault) / std::max(frames, 1); };
+  const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
+  ConsolePrint(
+      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, takedown hidden %.1f %% of %d, "
+      "%.1f jumps and %.1f swings a minute",
+      m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
+      share(Fault::OutOfPicture, m_Frames), share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames,
+      count(Fault::Jump) / minutes, count(Fault::Swing) / minutes);
+}
+
+void ViewWatch::Note(Fault fault, bool hasFailed)
+{
+  m_Counts[fault] += hasFailed;
+  const bool wasFaulty = std::exchange(m_WasFaulty[fault], hasFailed);
+  if (!hasFailed || wasFaulty || !m_Tells)
+    return;
+  const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
+  const hkvVec3 eye = GetMainCamera()->GetPosition() - place;
+  ConsolePrint("view %d %s: Ilan at %.0f %.0f %.0f, camera %.0f %.0f %.0f from him, yaw %.0f", m_Frames,
+               kFaultNames.at(fault), place.x, place.y, place.z, eye.x, eye.y, eye.z,
+               GetYaw(GetMainCamera()->GetDirection()));
+}
+
+void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
+{
+  const VaelGame* game = VaelGame::Get();
+  Avatar* avatar = game ? game->m_Avatar : nullptr;
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  if (!m_IsOn || !avatar || !GetMainCamera() || !IsWorldRunning() || seconds <= 0.0f)
+    return;
+  const int mode = game->GetCameraManager().GetCurrentModeId();
+  const bool isJudged = game->GetCameraManager().m_IsPlayerCameraActive && avatar->IsAlive() &&
+                        mode != kCameraMode_Drag && mode != kCameraMode_SneakDrag;
+  if (!isJudged)
+  {
+    m_LastOffset = hkvVec3::Unset();
+    return;
+  }
+  avatar->m_IsAlwaysVisible = true;  // an invisible figure has no pose
+  ++m_Frames;
+  m_Seconds += seconds;
+  JudgeAvatar(*avatar);
+  JudgeTakedown(*avatar);
+  JudgeMotion(*avatar, seconds);
+}
+
+void ViewWatch::JudgeAvatar(const Avatar& avatar)
+{
+  constexpr float kTooMuch = 0.25f, kTooLittle = 0.008f, kLeastOpacity = 0.5f;
+  const std::vector<Ball> body = GetBody(avatar);
+  const float cover = MeasureCover(body);
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const bool isFree = std::ranges::any_of(std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM},
+                                          [&](BoneIndices bone) { return Sees(eye, avatar.GetBonePosition(bone)); });
+  Note(Fault::CoversPicture, cover > kTooMuch);
+  Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
+  Note(Fault::OutOfPicture, cover < kTooLittle || !isFree);
+}
+
+void ViewWatch::JudgeTakedown(const Avatar& avatar)
+{
+  const InstantKillManager& kills = GetInstantKillManager();
+  const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
+  if (!victim)
+    return;
+  const std::vector<Ball> body = GetBody(avatar);
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const bool isSeen = std::ranges::any_of(
+      std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM}, [&](BoneIndices bone) {
+        const hkvVec3 part = victim->GetBonePosition(bone), way = part - eye;
+        return IsInPicture(part) && Sees(eye, part) && std::ranges::none_of(body, [&](const Ball& ball) {
+                 return Hits(ball, eye, way.GetNormalized(), way.GetLength());
+               });
+      });
+  ++m_TakedownFrames;
+  Note(Fault::HiddenTakedown, !isSeen);
+}
+
+// The player's hand and the avatar's movement explain where the camera is: at the same place beside him, turned with
+// the view. Shakes are small enough to pass.
+void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
+{
+  constexpr float kLongestStep = 15.0f, kFastestStep = 900.0f;  // cm; cm per second
+  constexpr float kFastestSwing = 60.0f, kTimeToRest = 0.4f;    // degrees per second; seconds
+  constexpr float kFarthestStep = 100.0f;                       // cm; the avatar was placed elsewhere
+  static hkvVec3 s_LastPlace;
+  const float yaw = GetYaw(GetMainCamera()->GetDirection());
+  const hkvVec3 offset = GetMainCamera()->GetPosition() - avatar.GetPosition();
+  const bool isPlaced =
+      avatar.GetPosition().GetDistanceTo(std::exchange(s_LastPlace, avatar.GetPosition())) > kFarthestStep;
+  const float turn = std::remainder(yaw - std::exchange(m_LastYaw, yaw), 360.0f);
+  const hkvVec3 before = std::exchange(m_LastOffset, offset);
+  VaelInputMap& input = *GetInputMap();
+  const bool isTurning =
+      std::ranges::any_of(std::array{kTrigger_MouseX, kTrigger_MouseY, kTrigger_LookX, kTrigger_LookY},
+                          [&](auto trigger) { return input.GetTriggerState(trigger) != 0.0f; });
+  m_HandRestSeconds = isTurning || isPlaced ? 0.0f : m_HandRestSeconds + seconds;
+  if (!before.IsValid() || isPlaced)
+    return;
+  const float step = std::min(offset.GetDistanceTo(before), offset.GetDistanceTo(RotateAroundUpAxis(before, turn)));
+  Note(Fault::Jump, step > kLongestStep + kFastestStep * seconds);
+  Note(Fault::Swing, m_HandRestSeconds > kTimeToRest && std::abs(turn) > kFastestSwing * seconds);
+}
+
+void RegisterViewCommands()
+{
+  new ConsoleCommand("views_watch", "from now on, count what goes wrong in the player's view",
+                     [](const ConsoleArgs&) { ViewWatch::Get().Start(false); });
+  new ConsoleCommand("views_tell", "the same, and print each fault",
+                     [](const ConsoleArgs&) { ViewWatch::Get().Start(true); });
+  new ConsoleCommand("views_report", "print how much", [](const ConsoleArgs&) { ViewWatch::Get().Report(); });
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Engine/Base/Callback.h"
+#include "Engine/Base/Math/Vector.h"
+
+#include <map>
+
+class Avatar;
+
+// Judges in every frame what the player's camera shows of the avatar, and counts the frames in which it fails him.
+class ViewWatch : private IVisCallbackHandler_cl
+{
+public:
+  static ViewWatch& Get();
+
+  void Start(bool tells);  // resets all counts; if tells is set, each failure is printed when it begins
+  void Report() const;     // prints the counts as shares of the frames
+
+private:
+  enum class Fault
+  {
+    CoversPicture,   // the avatar fills more than a quarter of the picture
+    Faded,           // he is less than half opaque
+    OutOfPicture,    // hardly any of him is in the picture, or a wall hides him
+    HiddenTakedown,  // neither his victim's head nor chest can be seen
+    Jump,            // the camera has moved beside the avatar without a cause
+    Swing            // the view has turned fast although the player doesn't touch it
+  };
+  static const std::map<Fault, const char*> kFaultNames;
+
+  ViewWatch();
+  void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void JudgeAvatar(const Avatar& avatar);
+  void JudgeTakedown(const Avatar& avatar);
+  void JudgeMotion(const Avatar& avatar, float seconds);
+  void Note(Fault fault, bool hasFailed);
+
+  bool m_IsOn = false;
+  bool m_Tells = false;
+  int m_Frames = 0;
+  int m_TakedownFrames = 0;
+  float m_Seconds = 0.0f;
+  std::map<Fault, int> m_Counts;
+  std::map<Fault, bool> m_WasFaulty;  // in the last frame
+
+  hkvVec3 m_LastOffset = hkvVec3::Unset();  // from the avatar to the camera
+  float m_LastYaw = 0.0f;                   // degrees
+  float m_HandRestSeconds = 0.0f;           // time since the player has turned the view
+};
+
+void RegisterViewCommands();
