@@ -269,10 +269,11 @@ void OrbitCameraMode::TurnToPoint(float seconds)
   ClampPitch();
 }
 
-// Turns the camera to show a takedown from the side. From behind, the avatar's back would hide his victim.
+// Turns the camera during a takedown if the avatar's back hides his victim, or if the victim is behind the camera. It
+// turns no further than necessary, because the player may watch somebody else.
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
-  constexpr float kLeastAngle = 60.0f;
+  constexpr float kLeastAngle = 40.0f, kLargestAngle = 120.0f;
   constexpr float kTurnPerSecond = 2.5f;  // fraction of the missing angle
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.HoldsAvatar() ? kills.m_pVictim.Get() : nullptr;
@@ -280,8 +281,8 @@ void OrbitCameraMode::LookAtTakedown(float seconds)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
   const float angle = WrapAngle(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
-  const float missing = std::max(kLeastAngle - std::abs(angle), 0.0f);
-  m_Wanted.yaw += std::copysign(missing, angle) * std::min(kTurnPerSecond * seconds, 1.0f);
+  const float missing = std::clamp(std::abs(angle), kLeastAngle, kLargestAngle) - std::abs(angle);
+  m_Wanted.yaw += std::copysign(1.0f, angle) * missing * std::min(kTurnPerSecond * seconds, 1.0f);
 }
 
 void OrbitCameraMode::TurnWithTarget()
