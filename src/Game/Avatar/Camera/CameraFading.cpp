@@ -55,7 +55,8 @@ void CameraManager::FadeTarget(float seconds)
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
   constexpr float kAimOpacity = 0.4f;    // while he stands before what the player aims at
   constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once
-  constexpr float kSideFactor = 1.5f;    // a target at the edge of the picture may be nearer than one in the middle
+  // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
+  constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
   float opacity = 1.0f;
@@ -65,8 +66,9 @@ void CameraManager::FadeTarget(float seconds)
     nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
     const hkvVec3 way = nearest - camera->GetPosition();
     const float ahead = way.Dot(camera->GetDirection());
-    const float aside = (way - camera->GetDirection() * ahead).GetLength();
-    opacity = GetShare(std::hypot(ahead, aside * kSideFactor), kGoneDistance, kWholeDistance);
+    const hkvVec3 across = way - camera->GetDirection() * ahead;
+    const float aside = std::hypot(Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
+    opacity = GetShare(std::hypot(ahead, aside), kGoneDistance, kWholeDistance);
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;

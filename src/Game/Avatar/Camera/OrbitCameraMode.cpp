@@ -117,7 +117,7 @@ void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
   m_FreeShare = 1.0f;
-  m_Rise = m_Lift = 0.0f;
+  m_Rise = m_Lift = m_Hop = 0.0f;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -149,6 +149,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Rise = orbit.m_Rise;
   m_Lift = orbit.m_Lift;
   m_Slide = orbit.m_Slide;
+  m_Hop = orbit.m_Hop;
   m_Glance = orbit.m_Glance;
   m_Offset = orbit.m_Offset;
   m_Shoulder = orbit.m_Shoulder;
@@ -206,7 +207,8 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
-  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch).GetQuat();
+  m_Hop = FindHop();
+  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch + FindNod()).GetQuat();
   ApplyToMainCamera();
 }
 
@@ -401,7 +403,7 @@ void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
   if (collides)
     StayOutOfWalls(usesPad);
   SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
-  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch).GetQuat();
+  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch + FindNod()).GetQuat();
 }
 
 void OrbitCameraMode::SmoothAngles(float share)

@@ -86,6 +86,9 @@ private:
   void MoveBeforeWalls(bool isSmoothed);
   void CalmDown();
   void SlideAside(float radius);
+  float FindHop() const;
+  void RiseOverHead(float radius);
+  float FindNod() const;
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();
   float FindRise(const hkvVec3& center, float radius) const;
@@ -102,6 +105,7 @@ private:
     float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
   static constexpr float kFullGlance = 32.0f;    // degrees
+  static constexpr float kHighestHop = 55.0f;    // height above the orbit's centre, which is at the target's eyes
   static constexpr float kNear = 95.0f;          // distance behind the target from which on he hides too much
   static constexpr float kClose = 55.0f;         // distance behind the target at which his back is near a wall
   static constexpr float kCloseSide = 40.0f;     // distance aside that shows a part of him
@@ -125,6 +129,7 @@ private:
   float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles
   float m_Lift = 0.0f;                               // height above the usual position, away from the floor
   float m_Slide = 0.0f;                              // distance to the left of the usual position, beside the target
+  float m_Hop = 0.0f;                                // height above the orbit's centre, close to the target
   float m_Glance = 0.0f;                             // degrees by which the camera turns to the target beside it
   float m_FreeShare = 1.0f;                          // fraction of the way to the wanted position that is free of walls
   float m_Room = std::numeric_limits<float>::max();  // distance between the orbit's centre and the camera

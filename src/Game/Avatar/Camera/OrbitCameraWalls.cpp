@@ -18,6 +18,7 @@ static const NxScene* GetPhysicsScene()
   return vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
 }
 
+static constexpr float kContact = 0.45f;  // the camera may touch a wall already when it moves on
 static constexpr NxQueryFilter kCameraFilter{.mask = kCollisionMask_Camera};
 
 // Returns the fraction of the motion that a sphere can move before it hits something.
@@ -158,8 +159,43 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   m_CameraPosition = start + motion * m_FreeShare;
   m_Room = m_FreeShare * motion.GetLength();
   SlideAside(radius);
+  RiseOverHead(radius);
   if (isSmoothed)
     CalmDown();
+}
+
+// Returns the height above the orbit's centre from which a camera close to the target looks over his head.
+float OrbitCameraMode::FindHop() const
+{
+  constexpr float kNearest = 35.0f, kFarthest = 140.0f;  // horizontal distances from the target
+  if (m_WantedOffset.distance < kNear)                   // looks through the target's eyes
+    return 0.0f;
+  const float distance = Flatten(m_CameraPosition - m_TargetPosition).GetLength();
+  return kHighestHop * std::clamp((kFarthest - distance) / (kFarthest - kNearest), 0.0f, 1.0f);
+}
+
+// Returns the degrees by which a lifted camera looks further down, to keep him in the picture. A player who looks up or
+// down sees what he wants already.
+float OrbitCameraMode::FindNod() const
+{
+  constexpr float kFullNod = 12.0f, kNoNodPitch = 40.0f;
+  return kFullNod * m_Hop / kHighestHop * std::max(1.0f - std::abs(m_Current.pitch) / kNoNodPitch, 0.0f);
+}
+
+// Lifts a camera that is close to the target. From the height of his eyes, his face or his back would fill the picture.
+void OrbitCameraMode::RiseOverHead(float radius)
+{
+  constexpr float kRate = 9.0f;      // per second
+  constexpr float kFullHop = 20.0f;  // a camera that looks up from near the floor has got to his eyes by then
+  m_Hop = std::lerp(m_Hop, FindHop(), std::min(kRate * m_FrameSeconds, 1.0f));
+  const hkvVec3 center = GetOrbitCenter(m_Offset), up(0.0f, 0.0f, m_Hop);
+  const float missing = (center.z + m_Hop - m_CameraPosition.z) * std::min(m_Hop / kFullHop, 1.0f);
+  if (missing < 0.1f)
+    return;
+  // The way leads over his head: a camera that touches a wall may not be able to rise there.
+  const hkvVec3 top = center + up * CameraSweepFraction(center, up, radius);
+  const hkvVec3 way = m_CameraPosition + hkvVec3(0.0f, 0.0f, missing) - top;
+  m_CameraPosition = top + way * CameraSweepFraction(top, way, radius - kContact);
 }
 
 // A smoothed position starts from that of the last frame. Beside a wall's corner, it would swing between two places.
@@ -179,7 +215,6 @@ void OrbitCameraMode::CalmDown()
 // the camera also turns a little towards him.
 void OrbitCameraMode::SlideAside(float radius)
 {
-  constexpr float kContact = 0.45f;    // the camera may touch a wall already
   constexpr float kOtherSide = 30.0f;  // the camera passes behind the target only to get so far to the other side,
   constexpr float kGain = 10.0f;       // or so much further than on this side
   const float yaw = m_Current.yaw / kDegreesPerRadian;
@@ -204,7 +239,7 @@ void OrbitCameraMode::SlideAside(float radius)
 // The camera is so far behind the target, and so far to the left. The side is 1 for the left and -1 for the right.
 void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
-  constexpr float kSlideRate = 12.0f, kGlanceRate = 5.0f;           // per second
+  constexpr float kSlideRate = 12.0f, kGlanceRate = 3.0f;           // per second
   constexpr float kCloseSlideRate = 50.0f, kFastestSlide = 900.0f;  // per second; cm per second
   constexpr float kTouching = 25.0f;                                // his back touches the wall
   constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture

@@ -197,7 +197,7 @@ TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
     GetManager().m_ZoomFieldOfView = 30.0f;
     RunSeconds(2.0f);
     GetManager().m_ZoomFieldOfView = 0.0f;
-    EXPECT_LT(getWay().GetLength(), 75.0f) << "nobody turns the camera while the player aims";
+    EXPECT_LT(Flatten(getWay()).GetLength(), 75.0f) << "nobody turns the camera while the player aims";
     RunSeconds(2.0f);
     EXPECT_GT(getWay().GetLength(), 100.0f);
     EXPECT_LT(getWay().GetAngleBetween(GetCamera().GetDirection()), 40.0f);
@@ -298,6 +298,34 @@ TEST_F(CameraTest, KeepsTheMiddleOfThePictureFreeWhenAWallComesCloser)
       EXPECT_GT(std::abs(way.x * view.y - way.y * view.x), kHalfBody)
           << (usesPad ? "pad, " : "mouse, ") << m_Target->GetPosition().x;
     }
+  }
+}
+
+// From the height of his eyes, his face would fill the picture.
+TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstAWall)
+{
+  constexpr float kClose = 65.0f, kHead = 180.0f, kLargestStep = 12.0f;
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-500, -2000, 0}, {0, 2000, 400});
+  scenery.AddSolidBox({0, -100, 0}, {2000, -50, 400});
+  scenery.AddSolidBox({0, 50, 0}, {2000, 100, 400});
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    m_Target->SetPosition({450, 0, 0});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Run);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    for (int i = 0; i < 120; ++i)
+    {
+      const float heightBefore = GetCamera().GetPosition().z;
+      m_Target->SetPosition({std::max(m_Target->GetPosition().x - 6.0f, 46.0f), 0, 0});
+      RunFrames();
+      EXPECT_LT(std::abs(GetCamera().GetPosition().z - heightBefore), kLargestStep) << "it must not jump";
+    }
+    EXPECT_LT(Flatten(GetCamera().GetPosition() - m_Target->GetPosition()).GetLength(), kClose);
+    EXPECT_GT(GetCamera().GetPosition().z, kHead) << (usesPad ? "pad" : "mouse");
   }
 }
 
