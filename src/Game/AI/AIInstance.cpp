@@ -289,6 +289,9 @@ void AIInstance::UpdateThreat()
 
 void AIInstance::UpdateLineOfFire(bool isActive)
 {
+  // The first result comes after the first decision, in which the guard must not run off to find a place to shoot from.
+  if (m_Knowledge.events[kAIEventType_JustBecameFullyAwareOfAvatar] && m_Knowledge.seen.threatEntity)
+    m_Knowledge.lineOfFire = {m_Sensor.GetEyePosition(), m_Knowledge.seen.threatSensedPos, true};
   if (!m_LineOfFireJob)
   {
     if (!isActive || !m_Knowledge.believedThreat.isKnown)
