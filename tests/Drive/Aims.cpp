@@ -10,6 +10,8 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/VaelGame.h"
@@ -82,9 +84,10 @@ View GetView()
 const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
 {
   constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
-  constexpr hkvVec3 kHeightOfEmbers(0, 0, 75);
+  constexpr hkvVec3 kHeightOfEmbers(0, 0, 45);
+  const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   if (!mark)
-    return view.floor ? "missing" : nullptr;
+    return view.floor && leap->IsUsableNow() ? "missing" : nullptr;
   if (IsRailing(*mark))
     return GetDistanceToView(mark->target) > kFarFromRailing ? "at a railing beside the view" : nullptr;
   if (!IsFloor(mark->target))
@@ -136,7 +139,7 @@ bool Driver::JumpsWhenHandTrembles()
 void Driver::AimAround(const VString& countAndPictures)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f, kLongestLeap = 4.0f;  // seconds
-  constexpr int kViewsPerFault = 25;
+  constexpr int kViewsPerFault = 12;
   const auto [countText, pictures] = SplitFirstWord(countAndPictures.View());
   int count = 0;
   if (!ReadFrameCount(countText, count))

@@ -93,6 +93,7 @@ private:
   void SearchInView(const Avatar& avatar);
   bool LookAhead(const Avatar& avatar);
   bool CanGoTo(const CoverCandidate& place) const;
+  bool IsBehindAvatar(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   std::optional<CoverCandidate> FindFloorInView() const;

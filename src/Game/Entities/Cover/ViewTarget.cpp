@@ -106,7 +106,7 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
 // True if the avatar may leap there, and the player sees the embers that rise from the mark.
 bool CoverFinder::CanGoTo(const CoverCandidate& place) const
 {
-  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 70.0f);
+  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 40.0f);
   return place.isValid && place.target.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(place.target) &&
          IsInsideAllowedArea(place.target) && IsFloor(place.groundPoint) && TestCapsule(place.target) == 0 &&
          !CastCoverRay(m_View.eye, place.target + kMarkHeight);
@@ -127,6 +127,16 @@ std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point) const
   if (!PlaceOnGround(place) || !CanGoTo(place))
     return std::nullopt;
   return place;
+}
+
+// True if the avatar stands between the camera and that place, so that the player wouldn't see the mark.
+bool CoverFinder::IsBehindAvatar(const hkvVec3& place) const
+{
+  constexpr float kWidth = 45.0f;
+  const hkvVec3 way = Flatten(place - m_View.eye), toAvatar = Flatten(m_View.feet - m_View.eye);
+  const hkvVec3 direction = way.GetNormalized();
+  const float distance = toAvatar.Dot(direction);
+  return distance > 0.0f && distance < way.GetLength() && (toAvatar - direction * distance).GetLength() < kWidth;
 }
 
 static bool IsShortLeap(const hkvVec3& start, const hkvVec3& end)
@@ -153,7 +163,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
   constexpr float kSpacing = 40.0f;
   constexpr int kAhead = 12, kBack = 22, kAside = 4;  // steps
-  constexpr float kLoyalty = 60.0f;
+  constexpr float kLoyalty = 60.0f, kHidden = 120.0f;
   hkvVec3 point = m_View.point;
   if (!m_View.hit || m_View.hit->normal.z < 0.5f)
     point.z = std::min(point.z, m_View.feet.z + kChest.z);  // not onto the floor above
@@ -176,7 +186,9 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
       const hkvVec3 offset = (ahead * static_cast<float>(i) + side * static_cast<float>(j)) * kSpacing;
       const bool isAtLastTarget =
           m_MainTarget.isValid && Flatten(point + offset - m_MainTarget.target).GetLength() <= kSpacing;
-      points.emplace_back(offset.GetLength() - (isAtLastTarget ? kLoyalty : 0.0f), point + offset);
+      points.emplace_back(
+          offset.GetLength() - (isAtLastTarget ? kLoyalty : 0.0f) + (IsBehindAvatar(point + offset) ? kHidden : 0.0f),
+          point + offset);
     }
   }
   std::ranges::sort(points, {}, &std::pair<float, hkvVec3>::first);
@@ -211,7 +223,7 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
 // Finds the enemy at whom the player looks. He may miss him by a little.
 const Enemy* CoverFinder::FindEnemyInView() const
 {
-  constexpr float kReach = 45.0f, kReachShare = 0.03f;
+  constexpr float kReach = 35.0f, kReachShare = 0.02f;
   const Enemy* chosen = nullptr;
   float nearest = 1.0f;
   for (const Enemy& enemy : EnemyRange())
@@ -236,8 +248,8 @@ std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
 {
   constexpr float kDistance = 110.0f;
   constexpr float kShortest = 60.0f;
-  constexpr int kSteps = 3;  // to each side
-  constexpr float kStepAngle = 30.0f, kLoyalty = 20.0f;
+  constexpr int kSteps = 3;                                                // to each side
+  constexpr float kStepAngle = 30.0f, kLoyalty = 20.0f, kHidden = 120.0f;  // degrees
   const Enemy* enemy = FindEnemyInView();
   if (!enemy)
     return std::nullopt;
@@ -253,7 +265,8 @@ std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
     const hkvVec3 at = enemy->GetPosition() + direction * kDistance;
     const bool isAtLastTarget =
         m_MainTarget.isValid && Flatten(at - m_MainTarget.target).GetLength() <= kDistance * 0.5f;
-    const float toBack = direction.GetAngleBetween(back) - (isAtLastTarget ? kLoyalty : 0.0f);
+    const float toBack =
+        direction.GetAngleBetween(back) - (isAtLastTarget ? kLoyalty : 0.0f) + (IsBehindAvatar(at) ? kHidden : 0.0f);
     if (toBack >= smallest)
       continue;
     const std::optional<CoverCandidate> place = FindFloor(at);
