@@ -96,14 +96,31 @@ TEST_F(SurfaceShadersTest, WhatIsBehindShowsThroughHolesGlassAndWhatFades)
   EXPECT_NEAR(DrawAndGetColor().x, 0.8f * 0.8f, 0.01f);  // the light passes through the front and the back
 }
 
+// Sets the point that the player's camera looks at. The game does so in each frame, too.
+struct Gaze : IVisCallbackHandler_cl
+{
+  Gaze() { Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this); }
+  void OnHandleCallback(IVisCallbackDataObject_cl*) override { VShaderGlobals::SetSeenPoint(avatar); }
+  const hkvVec3* avatar = nullptr;
+};
+
+// A wholly transparent figure would seem to stand in the avatar.
+TEST_F(SurfaceShadersTest, OnlyThePartOfAFadedObjectThatHidesTheAvatarIsTransparent)
+{
+  Gaze gaze;
+  const hkvVec3 behind(250, 0, 0), elsewhere(150, 0, 250), before(100, 0, 0);
+  AddStatic(MakeWall(300), {"emis", "GlowColor=1,0,0"});
+  AddEntity({150, 0, 0}, 50)->SetOpacity(0.25f);
+  for (const auto& [avatar, count] : {std::pair(&behind, 48), {&elsewhere, 0}, {&before, 48}, {nullptr, 48}})
+  {
+    gaze.avatar = avatar;
+    EXPECT_EQ(CountRedPixels(), count);
+  }
+}
+
 TEST_F(SurfaceShadersTest, ThinThingsGiveWayBetweenTheCameraAndTheAvatar)
 {
-  struct Gaze : IVisCallbackHandler_cl  // the game sets the point in each frame, too
-  {
-    Gaze() { Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this); }
-    void OnHandleCallback(IVisCallbackDataObject_cl*) override { VShaderGlobals::SetSeenPoint(avatar); }
-    const hkvVec3* avatar = nullptr;
-  } gaze;
+  Gaze gaze;
   const hkvVec3 behind(250, 0, 0), elsewhere(0, 0, 250);
   AddStatic(MakeWall(300), {"emis", "GlowColor=1,0,0"});
   VisStaticMeshInstance_cl* ladder = AddStatic({{100, -20, -20}, {110, 20, 20}}, {"simp_thin"});
