@@ -162,6 +162,9 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   RiseOverHead(radius);
   if (isSmoothed)
     CalmDown();
+  // On its way aside, it may have passed the corner of a wall.
+  const hkvVec3 way = m_CameraPosition - start;
+  m_CameraPosition = start + way * CameraSweepFraction(start, way, radius - kContact);
 }
 
 // Returns the height above the orbit's centre from which a camera close to the target looks over his head.
