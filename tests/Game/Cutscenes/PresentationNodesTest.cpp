@@ -33,6 +33,18 @@ TEST_F(PresentationNodesTest, MoveCameraFollowsItsPathAndLooksAtItsTarget)
   EXPECT_NEAR(GetMainCamera()->GetDirection().y, 1.0f, 0.01f);
 }
 
+TEST_F(PresentationNodesTest, ACutNeverShowsTheOldDirectionFromTheNewPlace)
+{
+  StartCutscene(
+      "<CommentNode nodeId='1' Length='0.2'/>"
+      "<MoveNode nodeId='2' ands='1' engineObjectID='Camera' Target='Marker:5000,0,0' Smoothness='INSTANT'/>"
+      "<MoveCameraNode nodeId='3' ands='2' LookAt='Marker:5000,1000,0' Length='3'/>");
+  for (int i = 0; i < 60 && GetCameraPosition().x < 5000.0f; ++i)
+    RunFrames();
+  EXPECT_NEAR(GetCameraPosition().x, 5000.0f, 1.0f);
+  EXPECT_NEAR(GetMainCamera()->GetDirection().y, 1.0f, 0.01f);
+}
+
 TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
 {
   LoadObjects("<Object class='VisPath_cl' id='5' key='rail'><Node pos='0/0/0'/><Node pos='1000/0/0'/></Object>");

@@ -56,7 +56,13 @@ public:
                                         "SmoothSlider01_default");
   }
 
-  void OnStart() override { m_ElapsedTime = 0.0f; }
+  // Turns the camera at once, or the frame after a cut would show the old direction from the new place.
+  void OnStart() override
+  {
+    m_ElapsedTime = 0.0f;
+    if (m_SpeedAndLength > 0.0f)
+      PlaceCamera(0.0f);
+  }
   void ExecEachFrame() override
   {
     if (m_SpeedAndLength <= 0.0f)
