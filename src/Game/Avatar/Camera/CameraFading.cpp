@@ -33,19 +33,32 @@ bool CameraManager::IsPlayerAiming() const
   return m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
 }
 
-// Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap. Usually,
-// the camera looks past him, but there isn't room for that everywhere.
+// Returns the object that the player can use, if it is small enough to vanish behind the target.
+static const VisBaseEntity_cl* GetSmallThingInUse()
+{
+  constexpr float kSmall = 100.0f;
+  const auto* thing =
+      GetSelectionManager() ? VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
+  return thing && thing->GetMesh() && thing->GetBoundingBox().GetExtent().GetLength() < kSmall ? thing : nullptr;
+}
+
+// Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap, or
+// covers what he can use. Usually, the camera looks past him, but there isn't room for that everywhere.
 bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
 {
-  constexpr float kHalfBody = 26.0f, kHeight = 180.0f;
+  constexpr float kHalfBody = 26.0f, kHalfBack = 18.0f, kHeight = 180.0f;
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
   const auto* enemy = GetSelectionManager() ? VCast<Enemy>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
-  if (!IsPlayerAiming() && !(enemy && enemy->IsActive()))
+  const bool isAiming = IsPlayerAiming() || (enemy && enemy->IsActive());
+  const VisBaseEntity_cl* thing = isAiming ? nullptr : GetSmallThingInUse();
+  if (!isAiming && !thing)
     return false;
-  const hkvVec3 way = target.GetPosition() - GetMainCamera()->GetPosition();
-  const hkvVec3& view = GetMainCamera()->GetDirection();
+  const hkvVec3 way = target.GetPosition() - eye;
+  const hkvVec3 view = thing ? thing->GetBoundingBox().GetCenter() - eye : GetMainCamera()->GetDirection();
   const float ahead = Flatten(way).Dot(Flatten(view)) / std::max(Flatten(view).GetLengthSquared(), 0.01f);
   const hkvVec3 offset = view * ahead - way;  // from the target's feet to the line of sight
-  return ahead > 0.0f && Flatten(offset).GetLength() < kHalfBody && offset.z > 0.0f && offset.z < kHeight;
+  return ahead > 0.0f && !(thing && ahead > 1.0f) && Flatten(offset).GetLength() < (thing ? kHalfBack : kHalfBody) &&
+         offset.z > 0.0f && offset.z < kHeight;
 }
 
 void CameraManager::FadeTarget(float seconds)
