@@ -295,7 +295,7 @@ private:
   bool m_bShadowLeapPressed = false;
   bool m_HasLeapt = false;           // the player has already leapt since he pressed the leap's control
   bool m_IsSneakToggleDue = false;   // requested while the avatar was busy
-  bool m_IsRunReleased = true;       // since the avatar sneaks, so that its next press ends that
+  bool m_IsRunReleased = true;       // since the player has chosen to sneak, so that its next press ends that
   uint32_t m_LateActions = 0;        // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;   // remaining seconds in which these actions may still start
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect

@@ -408,18 +408,16 @@ void Avatar::OnSneakTogglePressed()
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }
 
-// Sneaking has one pace only, so who presses the running control on his way wants to get up and run. The control may be
-// held from before.
+// Sneaking has one pace only, so who presses the running control on his way wants to get up and run. If he has held it
+// since before he chose to sneak, he must press it again; after a cover, the avatar only crouches by himself.
 void Avatar::StandUpToRun()
 {
   const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;
   if (!isHeld || !WantsToSneak())
     m_IsRunReleased = !isHeld;
-  else if (m_IsRunReleased && m_vDesiredMove != hkvVec3() && m_eMoveState == AvatarMoveState::Normal && IsFree())
-  {
-    m_IsRunReleased = false;
+  else if ((m_IsRunReleased || !m_bSneaking) && m_vDesiredMove != hkvVec3() &&
+           m_eMoveState == AvatarMoveState::Normal && IsFree() && CheckCapsuleOverlap() == 0)
     OnSneakTogglePressed();
-  }
 }
 
 void Avatar::OnZoomTogglePressed()
