@@ -179,8 +179,9 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
     m_pCurrentKill = ChooseKill(teleport, KillType_Kill);
   if (!m_pCurrentKill)
     return;
-  const bool isCountered =
-      forceCounter == KillCounter::ByChance ? !teleport && DrawCounter(*victim) : forceCounter == KillCounter::Yes;
+  const bool isCountered = forceCounter == KillCounter::ByChance
+                               ? !teleport && MayParry(*victim) && EngineRand() % 100 < victim->m_MeleeCounterPercentage
+                               : forceCounter == KillCounter::Yes;
   m_bTeleportKill = teleport;
   Execute(*victim, isCountered);
 }
@@ -209,14 +210,13 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
   return candidates[static_cast<size_t>(EngineRand()) * candidates.size() / (kEngineRandMax + 1)];
 }
 
-// Returns true if the victim fights back. Only guards who see the avatar coming can do so.
-bool InstantKillManager::DrawCounter(const Enemy& victim) const
+bool InstantKillManager::MayParry(const Enemy& victim) const
 {
   const AICharacterType type = victim.GetCharacterType();
   const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;
   return canCounter && victim.GetState() == kEnemyState_Normal && !IsBehindObject(&victim, m_pAvatar) &&
          victim.GetAI() && victim.GetAI()->GetOwnerView().targetEntity.Get() == m_pAvatar &&
-         EngineRand() % 100 < victim.m_MeleeCounterPercentage;
+         victim.m_MeleeCounterPercentage > 0;
 }
 
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
@@ -254,7 +254,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   GUIIngame* hud = GetGUIIngame();
   if (!hud)
     return;
-  for (const char* outdated : {"notice_parried", "ui_notice_fight"})
+  for (const char* outdated : {"notice_parried", "ui_notice_fight", "ui_notice_too_far"})
     hud->WithdrawNotice(outdated);
   if (isCountered)
     hud->QueueNotice("notice_parried");

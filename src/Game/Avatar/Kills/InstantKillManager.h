@@ -65,6 +65,7 @@ public:
 
   // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
+  bool MayParry(const Enemy& victim) const;  // only guards who see the avatar coming can do so
   // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
   // victim, or nothing if there is no such place, for example behind a low wall.
@@ -91,7 +92,6 @@ private:
   void LoadKills();
   bool IsWanted(const InstantKill& kill, KillType kind) const;
   InstantKill* ChooseKill(bool teleport, KillType kind) const;
-  bool DrawCounter(const Enemy& victim) const;
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);

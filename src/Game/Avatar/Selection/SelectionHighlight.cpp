@@ -201,7 +201,9 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
     texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice, holdShare};
-  texts.main = canKill ? PromptRow{"ui_inscene_kill", "ui_action_interact", killNotice}
+  const auto* enemy = VCast<Enemy>(candidate.object.Get());
+  const char* kill = enemy && GetInstantKillManager().MayParry(*enemy) ? "ui_inscene_kill_seen" : "ui_inscene_kill";
+  texts.main = canKill ? PromptRow{kill, "ui_action_interact", killNotice}
                        : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice, holdShare};
   return true;
 }

@@ -130,7 +130,7 @@ private:
   bool ExecuteSkill(uint32_t requested);
   bool IsBeforeArmour() const;  // an armoured guard is within reach, but not from behind
   bool IsTooFarToStrike() const;
-  void RefuseLeap() const;      // tells the player why there is no place to leap to
+  void RefuseLeap() const;  // tells the player why there is no place to leap to
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
   // Debugging (SelectionDebug.cpp)
