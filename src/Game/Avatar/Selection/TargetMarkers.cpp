@@ -62,9 +62,7 @@ void TargetMarkers::Release()
 
 void TargetMarkers::SetTarget(uint32_t flags, const CoverCandidate& target, float time)
 {
-  constexpr float kSameTargetDistance = 50.0f;  // a target that moves less doesn't restart the fading
-  const bool isSame = m_Target.isValid && (target.target - m_Target.target).GetLength() <= kSameTargetDistance;
-  if (!isSame)
+  if (!m_Target.isValid)  // otherwise, the marker would vanish while the player turns the view
     m_SinceTime = time;
   if (m_Target.isValid && m_LastShownFlags == flags)
     MoveShownMarkers(target.target - m_Target.target);
@@ -173,9 +171,13 @@ void TargetMarkers::ShowNotice(int notice, const hkvVec3& position, float alpha)
 
 float TargetMarkers::GetAlpha(float time) const
 {
+  constexpr uint32_t kLeapFlags = kTarget_Cover | kTarget_Ledge | kTarget_Ground;
+  constexpr float kLeapFadeInTime = 0.1f;  // the player may be in danger
   const GameConstants::Selection& constants = GetGameGlobals()->GetConstants().selectionmanager;
   const float fadeOut = std::min(1.0f, (time - m_ChangedTime) / constants.highlightFadeOutTimeInSeconds);
-  const float fadeIn = std::min(1.0f, (time - m_SinceTime) / constants.highlightFadeInTimeInSeconds);
+  const float fadeInTime =
+      (m_Flags | m_LastShownFlags) & kLeapFlags ? kLeapFadeInTime : constants.highlightFadeInTimeInSeconds;
+  const float fadeIn = std::min(1.0f, (time - m_SinceTime) / fadeInTime);
   return (1.0f - fadeOut) * fadeIn;
 }
 
