@@ -262,22 +262,34 @@ public:
   AIActionStatus doStartExecution() override { return doExecute(); }
   AIActionStatus doExecute() override
   {
-    // The player's night vision has removed the glow if it has ended in the meantime.
-    if (!m_Context.enemy->FindExactComponent<VampiricHighlight>())
-      AddGlow();
+    // The glow is gone if the player's night vision has ended in the meantime.
+    auto* glow = m_Context.enemy->FindExactComponent<VampiricHighlight>();
+    const bool isHidden = IsBehindWall();
+    if (!glow || m_ShinesThroughWalls != isHidden)
+      ShowGlow(glow, isHidden);
     return kAIActionStatus_Running;
   }
   void doAbort() override { VampireVision::RemoveHighlight(*m_Context.enemy); }
 
 private:
-  void AddGlow()
+  bool IsBehindWall() const
+  {
+    constexpr hkvVec3 kChest(0, 0, 130);
+    const hkvVec3 chest = m_Context.enemy->GetPosition() + kChest;
+    return !AITraceLine(GetMainCamera()->GetPosition(), chest, nullptr, kCollisionMask_Geometry);
+  }
+  // Without a wall between them, the player's character hides the glow like everything else behind him.
+  void ShowGlow(VampiricHighlight* glow, bool shinesThroughWalls)
   {
     constexpr VampiricHighlight::Colors kRedHot{
         .rim = {1.6f, 0.25f, 0.05f, 0.3f}, .inverseRim = {}, .inner = {0.12f, 0.015f, 0, 0.1f}};
-    const VSmartPtr<VampiricHighlight> glow = new VampiricHighlight;
-    if (m_Context.enemy->AddComponent(glow))
-      glow->Configure(kRedHot, true, false, false, 1.0f);
+    if (!glow && !m_Context.enemy->AddComponent(glow = new VampiricHighlight))
+      return;
+    glow->Configure(kRedHot, true, !shinesThroughWalls, false, 1.0f);
+    m_ShinesThroughWalls = shinesThroughWalls;
   }
+
+  bool m_ShinesThroughWalls = false;
 };
 
 static const auto s_MorvikCreateJumpPathToThreat =
