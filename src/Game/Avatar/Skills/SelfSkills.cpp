@@ -120,6 +120,12 @@ bool VampiricRegenerationSkill::IsUsableNow() const
   return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
+bool VampiricRegenerationSkill::WouldHelpNow() const
+{
+  constexpr float kDeepWound = 30.0f;  // hit points
+  return m_Avatar.m_Health.m_fDamageTaken >= kDeepWound && IsUsableNow();
+}
+
 bool VampiricRegenerationSkill::TryActivate(VisBaseEntity_cl* target)
 {
   if (m_Avatar.m_Health.m_fDamageTaken > 0.0f)

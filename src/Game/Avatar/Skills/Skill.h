@@ -32,6 +32,8 @@ public:
   virtual bool IsUsableNow() const;
   virtual bool CanUseOn(const VisBaseEntity_cl* target, float distance) const;
   virtual float GetMaxDistance() const;
+  virtual bool WouldHelpNow() const { return IsUsableNow(); }  // whether this is the moment for a lesson about it
+  bool WasEverUsed() const;                                    // in this game, including earlier levels
   bool CanOverrideCooldown() const;
   void ExplainRefusal() const;  // call this when the player wants to use it and IsUsableNow returns false
 
@@ -62,6 +64,7 @@ protected:
 
 private:
   const VString m_LearnedFlag;
+  const VString m_UsedFlag;
   int SkillPermissions::*const m_Permission;  // null for a skill that is always allowed
 };
 

@@ -1,13 +1,18 @@
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/Senses/AIStimulus.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
@@ -111,6 +116,28 @@ void InstantKillSkill::Activate(VisBaseEntity_cl* target)
 }
 
 DrainSkill::DrainSkill(SkillManager& manager) : Skill(manager, "drain", &SkillPermissions::SkillDrain) {}
+
+static bool IsInView(const Enemy& enemy)
+{
+  constexpr float kBorder = 0.1f;  // fraction of the picture
+  const hkvVec3 centre = enemy.GetBoundingBox().GetCenter();
+  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  const NxScene* scene = vPhysXModule::Get()->GetNxScene();
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  return ProjectToScreen(centre, x, y, depth) && IsOnScreen(x, y, kBorder) &&
+         !(scene && scene->raycastClosestShape(eye, centre, {.mask = kCollisionMask_Selection}));
+}
+
+bool DrainSkill::WouldHelpNow() const
+{
+  constexpr float kNear = 800.0f;
+  if (AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
+    return false;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.GetPosition().GetDistanceTo(m_Avatar.GetPosition()) <= kNear && CanUseOn(&enemy, 0.0f) && IsInView(enemy))
+      return true;
+  return false;
+}
 
 void DrainSkill::SetValue(const VString& name, float value)
 {

@@ -6,6 +6,8 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
@@ -17,6 +19,7 @@
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
+#include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -418,6 +421,90 @@ private:
   bool m_IsWaiting = false;      // for the end of an urgent message
 };
 V_DEFINE_NODE(TutorialMessageNode, Node);
+
+// Says how to use a skill when that would help the player, and goes when he has used it or when it wouldn't help any
+// more. The text comes again another time, until he has either used the skill or had time to read.
+class SkillLessonNode : public Node
+{
+  V_DECLARE_CLASS
+
+public:
+  static void AddProperties(NodeProperties& list)
+  {
+    using This = SkillLessonNode;
+    list.Add<&This::m_TextName>("LocaTextName", "", "Loca text name", kInfoTexts);
+    list.Add<&This::m_SkillName>("SkillName", "", "Name of the skill. Whoever has used it before needs no lesson.");
+    list.Add<&This::m_Flag>("Flag", "", "Scene flag that must be set, and is cleared while the text is shown.");
+  }
+  void OnStart() override
+  {
+    DropStepSkip();
+    m_IsShown = m_IsRead = false;
+  }
+  void ExecEachFrame() override
+  {
+    GUIIngame* hud = GetGUIIngame();
+    const Skill* skill = FindSkill();
+    if (!hud || !skill)
+      return;
+    if (!m_IsShown && CanShow(*hud) && skill->WouldHelpNow())
+      Show(*hud);
+    else if (m_IsShown && (!skill->IsUsableNow() || hud->m_TutorialMessageId != m_MessageId))
+      Hide();
+    else if (m_IsShown && hud->IsVisible())
+      m_IsRead = (m_SecondsToRead -= Vision::GetTimer()->GetTimeDifference()) <= 0.0f;
+  }
+  bool IsFinished() override
+  {
+    const Skill* skill = FindSkill();
+    return m_IsRead || !skill || skill->WasEverUsed();
+  }
+  void OnEnd() override { Hide(); }
+  void ExchangeState() override
+  {
+    Node::ExchangeState();
+    SaveGameExchangeBool(m_IsShown);  // the saved game lacks the flag then, which the next frame sets again
+  }
+
+private:
+  static ConditionFlags& GetFlags() { return *ConditionManager::GetSceneConditionManager(); }
+  const Skill* FindSkill() const
+  {
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar ? avatar->GetSkillManager().GetSkill(m_SkillName.AsChar()) : nullptr;
+  }
+  bool CanShow(const GUIIngame& hud) const
+  {
+    const bool isUrgent = hud.m_TutorialMessageId != 0 && hud.m_IsTutorialMessageUrgent;
+    return hud.IsVisible() && !isUrgent && GetFlags().IsFlagSet(m_Flag);
+  }
+  void Show(GUIIngame& hud)
+  {
+    const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
+    m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
+    hud.m_IsTutorialMessageUrgent = false;
+    m_SecondsToRead = m_Length > 0.0f ? m_Length : GetReadingTime(text);
+    GetFlags().ClearFlag(m_Flag);
+    m_IsShown = true;
+  }
+  void Hide()
+  {
+    if (!std::exchange(m_IsShown, false))
+      return;
+    GetFlags().SetFlag(m_Flag);
+    if (GUIIngame* hud = GetGUIIngame(); hud && hud->m_TutorialMessageId == m_MessageId)
+      hud->HideTutorialMessage();
+  }
+
+  VString m_TextName;
+  VString m_SkillName;
+  VString m_Flag;
+  int m_MessageId = -1;  // ID of the message in the HUD
+  float m_SecondsToRead = 0.0f;
+  bool m_IsShown = false;
+  bool m_IsRead = false;
+};
+V_DEFINE_NODE(SkillLessonNode, Node);
 
 namespace
 {
