@@ -84,7 +84,7 @@ View GetView()
 const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
 {
   constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
-  constexpr hkvVec3 kHeightOfEmbers(0, 0, 45);
+  constexpr hkvVec3 kHeightOfEmbers(0, 0, 20);
   const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   if (!mark)
     return view.floor && leap->IsUsableNow() ? "missing" : nullptr;
@@ -94,7 +94,7 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
     return "on furniture";
   if (view.floor && mark->target.GetDistanceTo(*view.floor) > kFarFromFloor)
     return "far from the floor in view";
-  if (Look(GetEye().GetPosition(), mark->target + kHeightOfEmbers))
+  if (Look(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
     return "hidden";
   return mark->target.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kHop ? "beside Ilan" : nullptr;
 }

@@ -92,10 +92,12 @@ private:
   // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
   void SearchInView(const Avatar& avatar);
   bool LookAhead(const Avatar& avatar);
-  bool CanGoTo(const CoverCandidate& place) const;
+  bool IsFloorInView(const hkvVec3& ground) const;
+  bool HasRoomToStand(const hkvVec3& feet) const;
   bool IsBehindAvatar(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindCoverInView() const;
+  hkvVec3 GetPointToReach() const;
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
   const Enemy* FindEnemyInView() const;
@@ -161,7 +163,8 @@ private:
     hkvVec3 eye;
     hkvVec3 direction;
     hkvVec3 feet;                        // position of the avatar
-    hkvVec3 point;                       // point at which the player looks, within the skill's range
+    hkvVec3 end;                         // point on the line of sight at the limit of the skill's range
+    hkvVec3 point;                       // point at which the player looks, at most the end
     std::optional<VisPhysicsHit_t> hit;  // what is there
   };
   View m_View;

@@ -61,7 +61,8 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
   if (found)
     m_MainTarget = *found;
-  else if (m_SecondsWithoutPlace > kTimeToForget || !CanGoTo(m_MainTarget))
+  else if (m_SecondsWithoutPlace > kTimeToForget || !IsFloorInView(m_MainTarget.target) ||
+           TestCapsule(m_MainTarget.target) != 0)
     m_MainTarget.isValid = false;
 }
 
@@ -79,10 +80,9 @@ bool CoverFinder::LookAhead(const Avatar& avatar)
   const float range = m_Range * kRangeShare;
   if (aside >= range)
     return false;
-  m_View.point = m_View.eye + m_View.direction * (ahead + std::sqrt(range * range - aside * aside));
-  m_View.hit = CastCoverRay(m_View.eye, m_View.point);
-  if (m_View.hit)
-    m_View.point = m_View.hit->point;
+  m_View.end = m_View.eye + m_View.direction * (ahead + std::sqrt(range * range - aside * aside));
+  m_View.hit = CastCoverRay(m_View.eye, m_View.end);
+  m_View.point = m_View.hit ? m_View.hit->point : m_View.end;
   return true;
 }
 
@@ -103,30 +103,34 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
 
 // Places
 
-// True if the avatar may leap there, and the player sees the embers that rise from the mark.
-bool CoverFinder::CanGoTo(const CoverCandidate& place) const
+// True for floor in reach of which the player sees enough to see the mark there.
+bool CoverFinder::IsFloorInView(const hkvVec3& ground) const
 {
-  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 40.0f);
-  return place.isValid && place.target.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(place.target) &&
-         IsInsideAllowedArea(place.target) && IsFloor(place.groundPoint) && TestCapsule(place.target) == 0 &&
-         !CastCoverRay(m_View.eye, place.target + kMarkHeight);
+  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 15.0f);
+  return ground.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(ground) && IsInsideAllowedArea(ground) &&
+         IsFloor(ground) && !CastCoverRay(m_View.eye, ground + kMarkHeight);
 }
 
-// Finds the floor below or slightly above the point.
+// Finds a free place on the floor below or slightly above the point.
 std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point) const
 {
   constexpr float kStep = 30.0f, kDeepest = 800.0f;
   const std::optional<VisPhysicsHit_t> ground =
       CastCoverRay(point + hkvVec3(0.0f, 0.0f, kStep), point - hkvVec3(0.0f, 0.0f, kDeepest));
-  if (!ground || ground->fraction <= 0.0f)
+  if (!ground || ground->fraction <= 0.0f || !IsFloorInView(ground->point))
     return std::nullopt;
   CoverCandidate place;
   place.kind = CoverKind::Position;
   place.isValid = true;
   place.groundPoint = ground->point;
-  if (!PlaceOnGround(place) || !CanGoTo(place))
-    return std::nullopt;
-  return place;
+  return PlaceOnGround(place) && HasRoomToStand(place.target) ? std::optional(place) : std::nullopt;
+}
+
+// The other tests leave room only for somebody who crouches, for example below a barrier.
+bool CoverFinder::HasRoomToStand(const hkvVec3& feet) const
+{
+  constexpr hkvVec3 kUpperHalf(0.0f, 0.0f, 85.0f);
+  return TestCapsule(feet + kUpperHalf) == 0;
 }
 
 // True if the avatar stands between the camera and that place, so that the player wouldn't see the mark.
@@ -150,11 +154,32 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
-  if (!FindGround(cover) || !PlaceOnGround(cover) || !HasSolidWall(cover) || !IsWallWide(cover) || !CanGoTo(cover) ||
-      IsShortLeap(m_View.feet, cover.target))
+  if (!FindGround(cover) || IsShortLeap(m_View.feet, cover.groundPoint) || !IsFloorInView(cover.groundPoint) ||
+      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
   return cover;
+}
+
+// Returns the point at which the leap aims. The player looks past a thing right before him.
+hkvVec3 CoverFinder::GetPointToReach() const
+{
+  constexpr float kNear = 250.0f;
+  constexpr float kSteepest = 0.7f;  // of a floor: the upward part of its normal
+  const hkvVec3 chest = m_View.feet + kChest;
+  hkvVec3 point = m_View.point;
+  if (m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(point))
+    return point;
+  if (m_View.hit && Flatten(point - m_View.feet).GetLength() < kNear)
+  {
+    point = m_View.end;
+    if (point.z < m_View.feet.z)  // below the floor
+      point = m_View.eye + (point - m_View.eye) * ((m_View.eye.z - m_View.feet.z) / (m_View.eye.z - point.z));
+  }
+  else if (m_View.hit)
+    point += Flatten(m_View.hit->normal) * WallDistance;
+  point.z = std::min(point.z, chest.z);  // not onto the floor above
+  return point;
 }
 
 // Tries the point itself, and then a grid around it, beginning with the nearest point. The last target counts as nearer
@@ -164,11 +189,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   constexpr float kSpacing = 40.0f;
   constexpr int kAhead = 12, kBack = 22, kAside = 4;  // steps
   constexpr float kLoyalty = 60.0f, kHidden = 120.0f;
-  hkvVec3 point = m_View.point;
-  if (!m_View.hit || m_View.hit->normal.z < 0.5f)
-    point.z = std::min(point.z, m_View.feet.z + kChest.z);  // not onto the floor above
-  if (m_View.hit)
-    point += Flatten(m_View.hit->normal) * WallDistance;
+  const hkvVec3 point = GetPointToReach();
   const auto find = [this](const hkvVec3& at) {
     const std::optional<CoverCandidate> place = FindFloor(at);
     return place && !IsShortLeap(m_View.feet, place->target) ? place : std::nullopt;
