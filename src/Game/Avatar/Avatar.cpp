@@ -188,9 +188,19 @@ static void SpawnHitEffect(const char* what, const char* fileName, const HitReco
 static const char* GetHarmTextId(const VisBaseEntity_cl* attacker)
 {
   const auto* enemy = VCast<Enemy>(attacker);
-  if (!enemy || !enemy->CanBeConfused())
+  if (!enemy)
     return nullptr;
-  return enemy->GetCharacterType() == kAICharacterType_M17Heavy ? "ui_harm_armour" : "ui_harm_guard";
+  switch (enemy->GetCharacterType())
+  {
+    case kAICharacterType_GhoulHeavy:
+      return "ui_harm_porter";
+    case kAICharacterType_Ghoul:
+      return "ui_harm_ghoul";
+    case kAICharacterType_M17Heavy:
+      return "ui_harm_armour";
+    default:
+      return enemy->CanBeConfused() ? "ui_harm_guard" : "ui_harm_lamplighter";
+  }
 }
 
 void Avatar::OnHit(const HitRecord& hit)

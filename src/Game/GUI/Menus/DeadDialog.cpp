@@ -2,6 +2,7 @@
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
@@ -36,6 +37,9 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!VDialog::Build(element, path, write))
     return false;
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (const char* harm = avatar ? avatar->m_Health.m_LastHarmTextId : nullptr)
+    Items().Require("cause").SetTextId(harm);
   SetEntryEnabled("load", !VaelGame::Get()->GetSaves().GetSaveSlots().empty());
   SetUpEntryNavigator(m_Entries);
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
