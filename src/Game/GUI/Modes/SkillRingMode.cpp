@@ -18,6 +18,7 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
+#include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -153,8 +154,23 @@ void SkillRingMode::ShowControlHints(bool isAvailable)
 void SkillRingMode::SetInfoText(const char* textId)
 {
   m_InfoTextName = textId;
-  if (m_Help)
-    m_Help->Items().Require("help").SetTextId(m_InfoTextName);
+  ShowHelpLine();
+}
+
+// Shows the help of a tutorial, or else what the current skill does.
+void SkillRingMode::ShowHelpLine()
+{
+  if (!m_Help)
+    return;
+  VDlgControlBase& line = m_Help->Items().Require("help");
+  const Skill* skill = m_CurrentSlot > 0 ? GetSkills().FindSkillBySlot(m_CurrentSlot) : nullptr;
+  const std::vector<SkillManager::LearnableSkill>& records = GetSkills().GetLearnableSkills();
+  const auto record =
+      std::ranges::find_if(records, [&](const auto& entry) { return skill && entry.m_Name == skill->m_Id; });
+  if (!m_InfoTextName.IsEmpty() || record == records.end())
+    line.SetTextId(m_InfoTextName.IsEmpty() ? VString("ui_ring_point") : m_InfoTextName);
+  else
+    line.SetText(DescribeEffect(*record, m_Context->IsMouseActive()));
 }
 
 void SkillRingMode::Close()
@@ -375,6 +391,7 @@ void SkillRingMode::ShowCurrentSkill()
   items.Require("TEXT").SetText("");
   items.Require("hotkey").SetText("");
   ShowControlHints(FindAvailableSkill());
+  ShowHelpLine();
   if (!skill)
     return;
 

@@ -38,6 +38,7 @@ private:
   void ShowSkills();
   void ShowDeviceHints();
   void ShowControlHints(bool isAvailable);
+  void ShowHelpLine();
 
   // Input
   bool PointAtKeyOfSkill();

@@ -56,13 +56,19 @@ float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VStr
   return std::numeric_limits<float>::quiet_NaN();
 }
 
-VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse)
+VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse)
 {
   const TextTable& texts = GetGameGlobals()->GetTexts();
   VString textId = "ui_skills_" + skill.m_Name + "_desc";
   if (usesMouse && texts.HasText((textId + "_mouse").View()))
     textId += "_mouse";
-  VString description = FormatSkillDescription(texts.ResolveText(textId), skill, GetSkillNumber);
+  return FormatSkillDescription(texts.ResolveText(textId), skill, GetSkillNumber);
+}
+
+VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse)
+{
+  const TextTable& texts = GetGameGlobals()->GetTexts();
+  VString description = DescribeEffect(skill, usesMouse);
   const auto appendLine = [&](const VString& info) {
     const VString line = texts.ResolveText("ui_skillmenu_info_" + info);
     description += "\n" + FormatSkillDescription(line, skill, GetCommonSkillNumber);

@@ -16,5 +16,7 @@ float GetSkillNumber(const SkillManager::LearnableSkill& skill, const VString& t
 // price in skill points.
 float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token);
 
+VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse);  // says what the skill does
+
 // Returns the complete text for the skill menu: description, numbers and, if the skill isn't learned, its price.
 VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse);
