@@ -208,6 +208,8 @@ void Avatar::HandleControls()
   CarryOutLateRequest();
   if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
     OnSneakTogglePressed();
+  if (IsFree() && !GetInstantKillManager().NeedsAvatar())
+    CrouchAgain();
 }
 
 // Handles controls that were released while a menu was open or the avatar couldn't act. Their handlers have not been

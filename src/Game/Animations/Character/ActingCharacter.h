@@ -62,6 +62,7 @@ protected:
 
   // Move types
   void UpdateMoveTypeState();
+  void CrouchAgain();  // takes a sneaking character out of the upright idle state, in which other states end
   void UpdateControllerForMoveType();
   void SettleCapsule();
   void ApplyPendingCapsule();

@@ -42,6 +42,12 @@ void ActingCharacter::UpdateMoveTypeState()
     RequestMoveTypeStates();
 }
 
+void ActingCharacter::CrouchAgain()
+{
+  if (m_MoveType == MOVE_SNEAK && IsAnyActive(BodyState::Idle01) && !m_Playback.IsAnyOneShotPlaying())
+    RequestMoveTypeStates();
+}
+
 void ActingCharacter::FinishHeadroomTest()
 {
   const bool hasHeadroom = !m_Capsules.m_HeadroomRay->m_HasHit;
