@@ -197,7 +197,10 @@ void GUIIngame::UpdateChallengePanel()
     return;
   }
   if (const VSmartPtr<IVGUIContext> context = m_ChallengeDialog ? nullptr : GetMainGUIContext())
+  {
     m_ChallengeDialog = context->ShowDialog("GUI\\Dialogs\\ChallengeInScene.xml");
+    m_SecondsToCount = 0.0f;
+  }
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
