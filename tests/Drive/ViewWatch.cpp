@@ -143,7 +143,7 @@ void ViewWatch::Start(bool tells)
   m_Frames = m_TakedownFrames = 0;
   m_Seconds = 0.0f;
   m_Counts.clear();
-  m_WasFaulty.clear();
+  m_FaultyFrames.clear();
   m_LastOffset = hkvVec3::Unset();
 }
 
@@ -163,8 +163,9 @@ void ViewWatch::Report() const
 void ViewWatch::Note(Fault fault, bool hasFailed)
 {
   m_Counts[fault] += hasFailed;
-  const bool wasFaulty = std::exchange(m_WasFaulty[fault], hasFailed);
-  if (!hasFailed || wasFaulty || !m_Tells)
+  int& frames = m_FaultyFrames[fault];
+  frames = hasFailed ? frames + 1 : 0;
+  if (frames != 1 || !m_Tells)
     return;
   const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
   const hkvVec3 eye = GetMainCamera()->GetPosition() - place;

@@ -41,7 +41,7 @@ private:
   int m_TakedownFrames = 0;
   float m_Seconds = 0.0f;
   std::map<Fault, int> m_Counts;
-  std::map<Fault, bool> m_WasFaulty;  // in the last frame
+  std::map<Fault, int> m_FaultyFrames;  // frames in succession
 
   hkvVec3 m_LastOffset = hkvVec3::Unset();  // from the avatar to the camera
   float m_LastYaw = 0.0f;                   // degrees
