@@ -116,7 +116,7 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
-  m_FreeShare = 1.0f;
+  m_FreeShare = m_SeenShare = 1.0f;
   m_Rise = m_Lift = m_Hop = 0.0f;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
@@ -146,6 +146,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   CameraMode::CopyFrom(previous);
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
   m_FreeShare = orbit.m_FreeShare;
+  m_SeenShare = orbit.m_SeenShare;
   m_Rise = orbit.m_Rise;
   m_Lift = orbit.m_Lift;
   m_Slide = orbit.m_Slide;

@@ -150,21 +150,23 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   hkvVec3 start = GetOrbitCenter(m_Offset);
   m_Rise = std::lerp(m_Rise, FindRise(start, radius), returnShare);
   start.z += m_Rise;
+  // The camera moves in front of a wall at once, but moves back smoothly when the way is free again. A smoothed
+  // position does so anyway.
+  const auto limitShare = [&](float& share, const hkvVec3& way, float width) {
+    const float glided = isSmoothed ? 1.0f : std::lerp(share, 1.0f, returnShare);
+    share = std::min(CameraSweepFraction(start, way, width), glided);
+    return way * share;
+  };
   const hkvVec3 motion = m_CameraPosition - start;
   AvoidCollision(start, motion, radius, 3);
-  // The camera moves in front of a wall at once, but moves back smoothly when the way is free again.
-  const float fraction = CameraSweepFraction(start, motion, radius);
-  const float glided = isSmoothed ? 1.0f : std::lerp(m_FreeShare, 1.0f, returnShare);
-  m_FreeShare = std::min(fraction, glided);
-  m_CameraPosition = start + motion * m_FreeShare;
+  m_CameraPosition = start + limitShare(m_FreeShare, motion, radius);
   m_Room = m_FreeShare * motion.GetLength();
   SlideAside(radius);
   RiseOverHead(radius);
   if (isSmoothed)
     CalmDown();
   // On its way aside, it may have passed the corner of a wall.
-  const hkvVec3 way = m_CameraPosition - start;
-  m_CameraPosition = start + way * CameraSweepFraction(start, way, radius - kContact);
+  m_CameraPosition = start + limitShare(m_SeenShare, m_CameraPosition - start, radius - kContact);
 }
 
 // Returns the height above the orbit's centre from which a camera close to the target looks over his head.
@@ -244,6 +246,7 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
   constexpr float kSlideRate = 12.0f, kGlanceRate = 3.0f;           // per second
   constexpr float kCloseSlideRate = 50.0f, kFastestSlide = 900.0f;  // per second; cm per second
+  constexpr float kFastestGlance = 58.0f;                           // degrees per second
   constexpr float kTouching = 25.0f;                                // his back touches the wall
   constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture
   constexpr float kSeenAngle = 36.0f, kSeenAngleCrouching = 24.0f;  // largest degrees aside that show him well
@@ -270,7 +273,8 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   const float seenAngle = m_WantedOffset.height < kCrouchingHeight ? kSeenAngleCrouching : kSeenAngle;
   const float angle = std::atan2(wanted, std::max(behind, 1.0f)) * kDegreesPerRadian;
   const float glance = std::clamp(std::abs(angle) - seenAngle, 0.0f, kFullGlance);
-  m_Glance = std::lerp(m_Glance, -std::copysign(glance, angle), glanceShare);
+  const float fastestGlance = kFastestGlance * m_FrameSeconds;
+  m_Glance += std::clamp((-std::copysign(glance, angle) - m_Glance) * glanceShare, -fastestGlance, fastestGlance);
 }
 
 // The target has stepped behind a corner, and the camera had to jump to him. It jumps to his shoulder, because he
