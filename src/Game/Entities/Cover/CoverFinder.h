@@ -95,6 +95,7 @@ private:
   bool IsFloorInView(const hkvVec3& ground) const;
   bool HasRoomToStand(const hkvVec3& feet) const;
   bool IsBehindAvatar(const hkvVec3& place) const;
+  bool IsTooNear(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   hkvVec3 GetPointToReach() const;

@@ -143,10 +143,11 @@ bool CoverFinder::IsBehindAvatar(const hkvVec3& place) const
   return distance > 0.0f && distance < way.GetLength() && (toAvatar - direction * distance).GetLength() < kWidth;
 }
 
-static bool IsShortLeap(const hkvVec3& start, const hkvVec3& end)
+// True if it isn't worth while to leap there. A lure may lie anywhere.
+bool CoverFinder::IsTooNear(const hkvVec3& place) const
 {
-  constexpr float kShortest = 150.0f;  // a shorter one is not worth it
-  return start.GetDistanceTo(end) < kShortest;
+  constexpr float kShortestLeap = 150.0f;
+  return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
 }
 
 std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
@@ -154,7 +155,7 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
-  if (!FindGround(cover) || IsShortLeap(m_View.feet, cover.groundPoint) || !IsFloorInView(cover.groundPoint) ||
+  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || !IsFloorInView(cover.groundPoint) ||
       !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
@@ -170,7 +171,7 @@ hkvVec3 CoverFinder::GetPointToReach() const
   hkvVec3 point = m_View.point;
   if (m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(point))
     return point;
-  if (m_View.hit && Flatten(point - m_View.feet).GetLength() < kNear)
+  if (m_View.hit && m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
   {
     point = m_View.end;
     if (point.z < m_View.feet.z)  // below the floor
@@ -192,7 +193,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   const hkvVec3 point = GetPointToReach();
   const auto find = [this](const hkvVec3& at) {
     const std::optional<CoverCandidate> place = FindFloor(at);
-    return place && !IsShortLeap(m_View.feet, place->target) ? place : std::nullopt;
+    return place && !IsTooNear(place->target) ? place : std::nullopt;
   };
   if (const std::optional<CoverCandidate> place = find(point))
     return place;
@@ -231,7 +232,7 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
     const std::optional<CoverCandidate> nearer = FindFloor(middle);
-    if (nearer && !IsShortLeap(m_View.feet, nearer->target))
+    if (nearer && !IsTooNear(nearer->target))
       best = *nearer;
     else
       blocked = middle;
@@ -244,12 +245,12 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
 // Finds the enemy at whom the player looks. He may miss him by a little.
 const Enemy* CoverFinder::FindEnemyInView() const
 {
-  constexpr float kReach = 35.0f, kReachShare = 0.02f;
+  constexpr float kReach = 30.0f, kReachShare = 0.01f;
   const Enemy* chosen = nullptr;
   float nearest = 1.0f;
   for (const Enemy& enemy : EnemyRange())
   {
-    if (!enemy.IsActive() || !enemy.IsVisible())
+    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.m_IsSelectable)  // friends can't be selected
       continue;
     const hkvVec3 way = enemy.GetPosition() - m_View.eye;
     const float distance = way.Dot(m_View.direction);
