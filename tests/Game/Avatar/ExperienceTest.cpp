@@ -158,6 +158,7 @@ TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
 {
   Begin();
   m_Avatar->AddExperience(nullptr, 250000, 0, false);
+  m_Avatar->m_DpadSkillSlots = {3, 1, 0, 5};
   m_Data.Write(
       "House/Day.xml",
       R"(<Scene version="1"><Objects><Object class="Avatar" id="1" model="char_player.model"/></Objects></Scene>)");
@@ -170,4 +171,5 @@ TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
   ASSERT_TRUE(next && !previous);
   EXPECT_EQ(next->m_Experience.XP, 250000);
   EXPECT_EQ(next->m_Experience.UnusedSkillPoints, 2);
+  EXPECT_EQ(next->m_DpadSkillSlots, (std::array<int, 4>{3, 1, 0, 5}));
 }

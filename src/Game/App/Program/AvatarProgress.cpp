@@ -16,7 +16,8 @@ std::optional<AvatarProgress> GetAvatarProgress()
   if (!avatar)
     return std::nullopt;
   const Skill* selected = avatar->GetSkillManager().GetSelectedSkill();
-  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, selected ? selected->m_iSlot : 0};
+  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, selected ? selected->m_iSlot : 0,
+                        avatar->m_DpadSkillSlots};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -54,6 +55,7 @@ static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
   avatar.m_Experience = carried.experience;
   avatar.m_Blood.BloodPoints =
       std::max(avatar.m_Blood.BloodPoints, carried.bloodPoints);  // the avatar doesn't lose blood between levels
+  avatar.m_DpadSkillSlots = carried.quickSlots;
   bool hasChanged = false;
   avatar.GetSkillManager().SelectSkillBySlot(carried.selectedSkillSlot, hasChanged);
 }

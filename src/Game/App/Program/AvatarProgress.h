@@ -2,6 +2,7 @@
 
 #include "Game/Avatar/AvatarProperties.h"
 
+#include <array>
 #include <optional>
 
 struct CampaignLevel;
@@ -12,6 +13,7 @@ struct AvatarProgress
   ExperienceAccount experience;
   int bloodPoints = 0;
   int selectedSkillSlot = 0;  // 0 for none
+  std::array<int, 4> quickSlots{};
 };
 
 std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar
