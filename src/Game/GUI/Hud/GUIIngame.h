@@ -163,6 +163,7 @@ private:
   VSmartPtr<ScreenMaskHandle> m_DebugHintMask;
 
   DialogRef m_ChoiceDialog;
+  VString m_LastLine;  // the last subtitle, which an answer is chosen to
   std::array<VWindowWeakPtr<VDlgControlBase>, kChoiceCount> m_ChoiceControls;
   VTransform2D m_SelectorTransform;
   VString m_IconSkillId;  // ID of the selected skill that is shown; "" for none

@@ -180,6 +180,7 @@ int GUIIngame::ShowSubtitle(const VString& text)
   if (m_IsVisible)
     dialog->SetVisible(true);
   dialog->Items().Require("TEXT").SetText(text);
+  m_LastLine = text;
   return m_SubtitleId = std::max(m_SubtitleId, 0) + 1;
 }
 
@@ -237,6 +238,7 @@ int GUIIngame::ShowPlayerChoice(const std::array<VString, kChoiceCount>& textIds
   if (!dialog)
     return -1;
 
+  dialog->Items().Require("question").SetText(m_LastLine);
   int preselected = -1;
   for (int i = 0; i < kChoiceCount; ++i)
   {

@@ -263,10 +263,12 @@ TEST_F(HudTest, TheAlarmStaysOnTheScreenWhileGuardsAnywhereAreHostile)
 TEST_F(HudTest, AChoicePreselectsTheDifficulty)
 {
   m_Globals->GetSettings().Set("Gameplay.difficulty", "normal");
+  GetHud().ShowSubtitle("How long is your night?");
   EXPECT_EQ(
       GetHud().ShowPlayerChoice({"choice_difficultyeasy", "choice_difficultynormal", "choice_difficultyhard"}, 0x3B),
       1);
   VMenuItemCollection& items = FindDialog("PlayerChoice")->Items();
+  EXPECT_EQ(items.Require("question").GetText(), "How long is your night?");
   EXPECT_TRUE(items.Require("TEXT2").IsSelected());
   EXPECT_NEAR(items.Require<VImageControl>("SELECTOR").Image()[kState_Normal].transform->xAxis.x, 0.5f, 1e-5f);
   const std::vector<VRectanglef> boxes = GetHud().GetPlayerChoiceTextBoxes();
