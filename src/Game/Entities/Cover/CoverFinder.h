@@ -92,6 +92,7 @@ private:
   // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
   void SearchInView(const Avatar& avatar);
   bool LookAhead(const Avatar& avatar);
+  bool IsTrembling(const CoverCandidate& found) const;
   bool IsFloorInView(const hkvVec3& ground) const;
   bool HasRoomToStand(const hkvVec3& feet) const;
   bool IsBehindAvatar(const hkvVec3& place) const;
@@ -169,6 +170,7 @@ private:
     std::optional<VisPhysicsHit_t> hit;  // what is there
   };
   View m_View;
+  hkvVec3 m_ChosenDirection;  // of the view when the target was chosen
   float m_SecondsWithoutPlace = 0.0f;
 
   CoverCandidate m_MainTarget;  // kept while nothing better is found, so that it doesn't flicker

@@ -59,11 +59,26 @@ void CoverFinder::SearchInView(const Avatar& avatar)
       found = FindFloorInView();
   }
   m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
-  if (found)
+  constexpr hkvVec3 kEmbers(0.0f, 0.0f, 60.0f);  // they are still seen when the place beside an obstacle no longer is
+  const hkvVec3& last = m_MainTarget.target;
+  const bool canKeep = last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
+                       TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + kEmbers);
+  if (found && !(canKeep && IsTrembling(*found)))
+  {
     m_MainTarget = *found;
-  else if (m_SecondsWithoutPlace > kTimeToForget || !IsFloorInView(m_MainTarget.target) ||
-           TestCapsule(m_MainTarget.target) != 0)
+    m_ChosenDirection = m_View.direction;
+  }
+  else if (!canKeep || m_SecondsWithoutPlace > kTimeToForget)
     m_MainTarget.isValid = false;
+}
+
+// True if the mark would jump although the player has hardly moved the crosshair.
+bool CoverFinder::IsTrembling(const CoverCandidate& found) const
+{
+  constexpr float kTremble = 0.8f;  // degrees
+  constexpr float kJump = 80.0f;
+  return m_MainTarget.isValid && found.target.GetDistanceTo(m_MainTarget.target) > kJump &&
+         m_View.direction.GetAngleBetween(m_ChosenDirection) < kTremble;
 }
 
 // Finds the point at which the player looks; without anything in range, as far ahead as the range allows.
