@@ -135,6 +135,19 @@ TEST_F(TutorialNodesTest, AHintGivesWayToWhatThePlayerMustDoNowAndComesAgain)
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
+TEST_F(TutorialNodesTest, AHintThatWasAlmostReadDoesNotComeAgain)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  m_Cutscene = StartCutscene(
+      "<TutorialMessageNode nodeId='1' Length='3' LocaTextName='infotext_seen'/>"
+      "<CommentNode nodeId='2' Length='2.6'/>"
+      "<TutorialMessageNode nodeId='3' ands='2' Length='-1' LocaTextName='infotext_fuse'/>"
+      "<CommentNode nodeId='4' ands='2' Length='1'/>"
+      "<StopNode nodeId='5' ands='4' TargetNodeId='3'/>");
+  RunSeconds(4.0f);
+  EXPECT_FALSE(m_Cutscene->IsRunning());
+}
+
 // The answers are arranged clockwise on a ring, starting at the top.
 TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
 {

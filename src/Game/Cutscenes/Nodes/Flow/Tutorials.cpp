@@ -335,7 +335,8 @@ V_DEFINE_NODE(TutorialVampiricVisionNode, Node);
 static constexpr const char* kInfoTexts = "VaelLocaTextNames?title=Select Infotext&filter=^infotext_";
 
 // Shows a text beside the game, or one that the player must confirm. A text without an end (Length -1) belongs to what
-// the player is doing right now: the others wait until it is gone, and one that it has replaced comes again.
+// the player is doing right now: the others wait until it is gone, and one that it has replaced comes again, unless it
+// had almost been read.
 class TutorialMessageNode : public Node
 {
   V_DECLARE_CLASS
@@ -363,7 +364,9 @@ public:
   void ExecEachFrame() override
   {
     GUIIngame* hud = GetGUIIngame();
-    if (hud && (m_IsWaiting || MustWait(*hud)))
+    if (hud && !m_IsWaiting && MustWait(*hud) && IsAlmostRead())
+      SetRemainingTime(0.0f);
+    else if (hud && (m_IsWaiting || MustWait(*hud)))
       Show(*hud);
     else if (!hud || hud->m_TutorialMessageId != m_MessageId)
       SetRemainingTime(0.0f);
@@ -393,6 +396,7 @@ private:
       radar->m_IsEnabled = m_ShowAwarenessRing;
   }
   bool IsUrgent() const { return m_Length == -1.0f; }
+  bool IsAlmostRead() const { return GetRemainingTime() < 0.25f * m_Length; }
   bool MustWait(const GUIIngame& hud) const
   {
     const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
