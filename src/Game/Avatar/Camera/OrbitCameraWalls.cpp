@@ -246,7 +246,9 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
   constexpr float kSlideRate = 12.0f, kGlanceRate = 3.0f;           // per second
   constexpr float kCloseSlideRate = 50.0f, kFastestSlide = 900.0f;  // per second; cm per second
-  constexpr float kFastestGlance = 58.0f;                           // degrees per second
+  // Degrees per second. The view may turn faster while the player turns it anyway.
+  constexpr float kFastestGlance = 58.0f, kFastestGlanceInTurn = 180.0f;
+  constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kTouching = 25.0f;                                // his back touches the wall
   constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture
   constexpr float kSeenAngle = 36.0f, kSeenAngleCrouching = 24.0f;  // largest degrees aside that show him well
@@ -273,7 +275,8 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   const float seenAngle = m_WantedOffset.height < kCrouchingHeight ? kSeenAngleCrouching : kSeenAngle;
   const float angle = std::atan2(wanted, std::max(behind, 1.0f)) * kDegreesPerRadian;
   const float glance = std::clamp(std::abs(angle) - seenAngle, 0.0f, kFullGlance);
-  const float fastestGlance = kFastestGlance * m_FrameSeconds;
+  const bool isTurning = m_Shoulder.restSeconds < kSecondsAfterTurn;
+  const float fastestGlance = (isTurning ? kFastestGlanceInTurn : kFastestGlance) * m_FrameSeconds;
   m_Glance += std::clamp((-std::copysign(glance, angle) - m_Glance) * glanceShare, -fastestGlance, fastestGlance);
 }
 
