@@ -75,13 +75,22 @@ void Avatar::LeaveCover(bool stopSteerer)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
 }
 
-// The avatar goes on crouching behind the wall, but only there, unless the player has chosen to sneak.
+// True if the wall of the last cover is as tall as the avatar.
+static bool HidesStanding(const CoverCandidate& cover)
+{
+  constexpr hkvVec3 kHead(0.0f, 0.0f, 170.0f);
+  constexpr float kToWall = 35.0f, kRadius = 10.0f;
+  return !IsCoverSphereFree(cover.target - cover.wallNormal * kToWall + kHead, kRadius);
+}
+
+// The avatar goes on crouching behind a low wall, but only there, unless the player has chosen to sneak.
 void Avatar::StandUpAwayFromCover()
 {
   constexpr float kBesideCover = 100.0f;
   const bool isCrouching = m_eMoveState == AvatarMoveState::Normal && GetMoveType() == MOVE_SNEAK && !m_bTeleporting;
   if (isCrouching && !m_bSneaking && m_CoverTarget.isValid &&
-      Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover && CheckCapsuleOverlap() == 0)
+      (Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover || HidesStanding(m_CoverTarget)) &&
+      CheckCapsuleOverlap() == 0)
     SetMoveType(MOVE_NORMAL);
 }
 

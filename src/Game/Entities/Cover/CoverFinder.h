@@ -97,6 +97,7 @@ private:
   bool HasRoomToStand(const hkvVec3& feet) const;
   bool IsBehindAvatar(const hkvVec3& place) const;
   bool IsTooNear(const hkvVec3& place) const;
+  bool IsInUnseenDanger(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   hkvVec3 GetPointToReach() const;

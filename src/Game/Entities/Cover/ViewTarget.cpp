@@ -7,6 +7,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 
 #include <algorithm>
 #include <cmath>
@@ -165,6 +166,15 @@ bool CoverFinder::IsTooNear(const hkvVec3& place) const
   return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
 }
 
+// True for a place in ultraviolet light, unless the player looks right at it.
+bool CoverFinder::IsInUnseenDanger(const hkvVec3& place) const
+{
+  constexpr float kLookingAt = 60.0f;
+  constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f);
+  return place.GetDistanceTo(m_View.point) > kLookingAt &&
+         (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
+}
+
 std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
 {
   if (!m_View.hit || !CanHide(*m_View.hit))
@@ -208,7 +218,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   const hkvVec3 point = GetPointToReach();
   const auto find = [this](const hkvVec3& at) {
     const std::optional<CoverCandidate> place = FindFloor(at);
-    return place && !IsTooNear(place->target) ? place : std::nullopt;
+    return place && !IsTooNear(place->target) && !IsInUnseenDanger(place->target) ? place : std::nullopt;
   };
   if (const std::optional<CoverCandidate> place = find(point))
     return place;
@@ -247,7 +257,7 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
     const std::optional<CoverCandidate> nearer = FindFloor(middle);
-    if (nearer && !IsTooNear(nearer->target))
+    if (nearer && !IsTooNear(nearer->target) && !IsInUnseenDanger(nearer->target))
       best = *nearer;
     else
       blocked = middle;
@@ -307,7 +317,7 @@ std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
     if (toBack >= smallest)
       continue;
     const std::optional<CoverCandidate> place = FindFloor(at);
-    if (!place || place->target.GetDistanceTo(m_View.feet) < kShortest)
+    if (!place || place->target.GetDistanceTo(m_View.feet) < kShortest || IsInUnseenDanger(place->target))
       continue;
     smallest = toBack;
     best = place;

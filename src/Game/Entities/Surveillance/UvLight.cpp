@@ -16,6 +16,8 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
+#include <algorithm>
+
 V_DEFINE_CLASS(UvLight, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(UvLight, IVObjectComponent_BuildVarList, "Ultra violet light that hurts vampires.");
 
@@ -79,6 +81,17 @@ bool UvLight::IsObjectActive(const VisTypedEngineObject_cl* object)
     return entity->GetVisibleBitmask() == kVisible;
   const auto* light = VCast<VisLightSource_cl>(object);
   return light && light->IsOn();
+}
+
+bool UvLight::IsLit(const hkvVec3& point)
+{
+  constexpr float kBorder = 4.0f;  // degrees around the cone
+  return std::ranges::any_of(VisLightSource_cl::GetLights(), [&point](const VisLightSource_cl* light) {
+    const hkvVec3 way = point - light->GetPosition();
+    return light->IsOn() && way.GetLength() < light->GetRadius() && light->FindComponent<UvLight>() &&
+           (light->GetType() == VisLightType::Point ||
+            way.GetAngleBetween(light->GetDirection()) < light->GetProjectionAngle() * 0.5f + kBorder);
+  });
 }
 
 // Frame

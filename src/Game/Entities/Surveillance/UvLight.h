@@ -21,6 +21,8 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   static bool IsObjectActive(const VisTypedEngineObject_cl* object);  // true while the object's light is on
+  // True if ultraviolet light shines on the point. Shadows are ignored.
+  static bool IsLit(const hkvVec3& point);
   float GetDamageRate() const { return m_DamageRate; }  // damage per second; grows while the avatar stays in the light
 
 protected:
