@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 // Angles
 
@@ -159,6 +160,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
   m_Stick = orbit.m_Stick;
+  m_Pushed = orbit.m_Pushed;
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
   ClampPitch();
@@ -321,22 +323,32 @@ void OrbitCameraMode::TurnByMouse(float factorX, float factorY)
 }
 
 // Ends a turn when the stick is released or pushed the other way. The view lags behind the stick, so it would otherwise
-// turn on for half a second.
-static void StopWithStick(float stick, float stickBefore, float current, float& wanted)
+// turn on for half a second. After a short push, it has hardly begun to turn: it goes on until the push has had the
+// same share of its effect as a longer one. "pushed" is the turn that the whole push has asked for.
+static void StopWithStick(float stick, float stickBefore, float current, float& wanted, float& pushed)
 {
-  constexpr float kGlide = 0.15f;  // fraction of the missing turn that softens the stop
-  if (stickBefore != 0.0f && stick * stickBefore <= 0.0f)
-    wanted = current + WrapAngle(wanted - current) * kGlide;
+  constexpr float kGlide = 0.15f;       // fraction of the missing turn that softens the stop
+  constexpr float kLeastEffect = 0.7f;  // fraction of the push
+  if (stickBefore == 0.0f || stick * stickBefore > 0.0f)
+    return;
+  const float missing = WrapAngle(wanted - current);
+  const float effect = missing - (1.0f - kLeastEffect) * std::exchange(pushed, 0.0f);
+  wanted = current + missing * std::clamp(missing != 0.0f ? effect / missing : 0.0f, kGlide, 1.0f);
 }
 
 void OrbitCameraMode::TurnByStick(float factorX, float factorY, float seconds)
 {
+  constexpr float kLongestFrame = 0.1f;  // seconds; the player can't know that a longer one turns the view further
   const hkvVec2 stick = ReadStick();
-  StopWithStick(stick.x, m_Stick.x, m_Current.yaw, m_Wanted.yaw);
-  StopWithStick(stick.y, m_Stick.y, m_Current.pitch, m_Wanted.pitch);
+  StopWithStick(stick.x, m_Stick.x, m_Current.yaw, m_Wanted.yaw, m_Pushed.yaw);
+  StopWithStick(stick.y, m_Stick.y, m_Current.pitch, m_Wanted.pitch, m_Pushed.pitch);
   m_Stick = stick;
-  m_Wanted.yaw += stick.x * -kDegreesPerInput * factorX * seconds;
-  m_Wanted.pitch += stick.y * kDegreesPerInput * factorY * seconds;
+  const float degrees = kDegreesPerInput * seconds * std::min(kLongestFrame / m_FrameSeconds, 1.0f);
+  const Angles turn{stick.x * -degrees * factorX, stick.y * degrees * factorY};
+  m_Pushed.yaw += turn.yaw;
+  m_Pushed.pitch += turn.pitch;
+  m_Wanted.yaw += turn.yaw;
+  m_Wanted.pitch += turn.pitch;
   ClampPitch();
 }
 

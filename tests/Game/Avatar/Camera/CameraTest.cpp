@@ -109,6 +109,34 @@ TEST_F(CameraTest, TurnsAndStopsWithTheHandInSlowMotion)
   Vision::GetTimer()->SetSlowMotion(false);
 }
 
+// The player aims with short pushes of the stick. Each turns the view in proportion to its length, and a single long
+// frame doesn't turn it past what he aims at.
+TEST_F(CameraTest, TurnsInProportionToEachPushOfTheStick)
+{
+  const int kStick = GetControlCode("CT_PAD_RIGHT_STICK_X");
+  const auto getYaw = [this] {
+    return std::atan2(GetCamera().GetDirection().y, GetCamera().GetDirection().x) * kDegreesPerRadian;
+  };
+  const auto push = [&](int frames, float frameSeconds) {
+    Vision::GetTimer()->SetFixedStep(frameSeconds);
+    RunSeconds(1.0f);
+    const float start = getYaw();
+    VInput::InjectControl(kStick, 1.0f);
+    RunFrames(frames);
+    VInput::InjectControl(kStick, 0.0f);
+    RunSeconds(1.0f);
+    return std::remainder(start - getYaw(), 360.0f);
+  };
+  UsePad();
+  for (const float frameSeconds : {1 / 60.0f, 1 / 12.0f})
+    for (const float seconds : {1 / 12.0f, 1 / 6.0f, 1 / 3.0f, 1 / 2.0f})
+    {
+      const float turn = push(static_cast<int>(std::lround(seconds / frameSeconds)), frameSeconds);
+      EXPECT_NEAR(turn / seconds, 130.0f, 12.0f) << seconds << " s, frames of " << frameSeconds;
+    }
+  EXPECT_LT(push(1, 0.25f), 15.0f);
+}
+
 // The camera is rotated in all directions, in a corner under a low ceiling. It must never show the inside of the walls
 // or what is behind them.
 TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
