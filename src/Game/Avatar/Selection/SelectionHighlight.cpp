@@ -195,16 +195,18 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   int killNotice = 0, drainNotice = 0;
   m_Preview->PreviewTakedownNoise(*m_Avatar, candidate.position, VCast<VisBaseEntity_cl>(candidate.object.Get()),
                                   killNotice, drainNotice);
+  const auto* enemy = VCast<Enemy>(candidate.object.Get());
+  const bool mayParry = enemy && GetInstantKillManager().MayParry(*enemy);  // a drink as well as a strike
+  const char* kill = mayParry ? "ui_inscene_kill_seen" : "ui_inscene_kill";
+  const char* drain = mayParry ? "ui_inscene_drain_seen" : "ui_inscene_drain";
   const bool canKill = candidate.actions & UsableActionType::Kill;
   const bool canDrain = candidate.actions & UsableActionType::Drain;
   texts.isMultiRow = true;
   const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
-    texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice, holdShare};
-  const auto* enemy = VCast<Enemy>(candidate.object.Get());
-  const char* kill = enemy && GetInstantKillManager().MayParry(*enemy) ? "ui_inscene_kill_seen" : "ui_inscene_kill";
+    texts.second = {drain, "ui_action_drain", drainNotice, holdShare};
   texts.main = canKill ? PromptRow{kill, "ui_action_interact", killNotice}
-                       : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice, holdShare};
+                       : PromptRow{drain, "ui_action_interact", drainNotice, holdShare};
   return true;
 }
 
