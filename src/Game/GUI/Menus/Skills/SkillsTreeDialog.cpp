@@ -114,7 +114,7 @@ void SkillsTreeDialog::Buy(VString skillId)
   AdvanceSkillLesson("infotext_skillpoint_4");
 }
 
-// Updates the icons. Those of learned skills stay bright.
+// Updates the icons. Those of learned skills are bright, too.
 void SkillsTreeDialog::UpdateIcons()
 {
   const SkillManager* skills = FindSkillManager();
@@ -124,8 +124,7 @@ void SkillsTreeDialog::UpdateIcons()
   {
     const bool isLearned = skills->IsLearned(icon->GetIDName());
     icon->GetItems()->Require("selected").SetVisible(isLearned);
-    if (!isLearned)
-      icon->SetEnabled(skills->CanLearnSkill(icon->GetIDName()));
+    icon->SetEnabled(isLearned || skills->CanLearnSkill(icon->GetIDName()));
   }
   if (m_Owner)
     m_Owner->UpdateButtons();
