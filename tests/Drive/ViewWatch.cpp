@@ -27,8 +27,9 @@
 #include <vector>
 
 const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
-    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"}, {Fault::OutOfPicture, "unseen"},
-    {Fault::HiddenTakedown, "kill"},  {Fault::Jump, "jumps"},  {Fault::Swing, "swings"}};
+    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},         {Fault::OutOfPicture, "unseen"},
+    {Fault::FacesWall, "wall"},       {Fault::HiddenTakedown, "kill"}, {Fault::Jump, "jumps"},
+    {Fault::Swing, "swings"}};
 
 namespace
 {
@@ -98,6 +99,14 @@ bool IsInPicture(const hkvVec3& point)
   return way.x > 0.0f && std::abs(way.y) < way.x * half.x && std::abs(way.z) < way.x * half.y;
 }
 
+// Returns the direction to a point of the picture, which is divided into columns from the left and rows from the top.
+hkvVec3 GetRay(const hkvVec2& half, int column, int columns, int row, int rows)
+{
+  const float left = half.x * (1.0f - 2.0f * (static_cast<float>(column) + 0.5f) / static_cast<float>(columns));
+  const float up = half.y * (1.0f - 2.0f * (static_cast<float>(row) + 0.5f) / static_cast<float>(rows));
+  return (GetMainCamera()->GetRotationMatrix() * hkvVec3(1.0f, left, up)).GetNormalized();
+}
+
 // Returns the share of the picture that the body would cover if there were no walls.
 float MeasureCover(const std::vector<Ball>& body)
 {
@@ -109,9 +118,7 @@ float MeasureCover(const std::vector<Ball>& body)
   for (int column = 0; column < kColumns; ++column)
     for (int row = 0; row < kRows; ++row)
     {
-      const float left = half.x * (1.0f - 2.0f * (static_cast<float>(column) + 0.5f) / kColumns);
-      const float up = half.y * (1.0f - 2.0f * (static_cast<float>(row) + 0.5f) / kRows);
-      const hkvVec3 ray = (camera.GetRotationMatrix() * hkvVec3(1.0f, left, up)).GetNormalized();
+      const hkvVec3 ray = GetRay(half, column, kColumns, row, kRows);
       covered +=
           std::ranges::any_of(body, [&](const Ball& ball) { return Hits(ball, camera.GetPosition(), ray, kFarthest); });
     }
@@ -153,11 +160,12 @@ void ViewWatch::Report() const
   const auto share = [&](Fault fault, int frames) { return 100.0f * count(fault) / std::max(frames, 1); };
   const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
   ConsolePrint(
-      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, takedown hidden %.1f %% of %d, "
+      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, wall %.2f %%, takedown hidden %.1f %% of %d, "
       "%.1f jumps and %.1f swings a minute",
       m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
-      share(Fault::OutOfPicture, m_Frames), share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames,
-      count(Fault::Jump) / minutes, count(Fault::Swing) / minutes);
+      share(Fault::OutOfPicture, m_Frames), share(Fault::FacesWall, m_Frames),
+      share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::Jump) / minutes,
+      count(Fault::Swing) / minutes);
 }
 
 void ViewWatch::Note(Fault fault, bool hasFailed)
@@ -193,6 +201,7 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
   ++m_Frames;
   m_Seconds += seconds;
   JudgeAvatar(*avatar);
+  JudgeRoom();
   JudgeTakedown(*avatar);
   JudgeMotion(*avatar, seconds);
 }
@@ -208,6 +217,19 @@ void ViewWatch::JudgeAvatar(const Avatar& avatar)
   Note(Fault::CoversPicture, cover > kTooMuch);
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
   Note(Fault::OutOfPicture, cover < kTooLittle || !isFree);
+}
+
+void ViewWatch::JudgeRoom()
+{
+  constexpr int kColumns = 12, kRows = 7;
+  constexpr float kNear = 90.0f, kTooMuch = 0.33f;
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const hkvVec2 half = GetHalfPicture();
+  int near = 0;
+  for (int column = 0; column < kColumns; ++column)
+    for (int row = 0; row < kRows; ++row)
+      near += !Sees(eye, eye + GetRay(half, column, kColumns, row, kRows) * kNear);
+  Note(Fault::FacesWall, static_cast<float>(near) / (kColumns * kRows) > kTooMuch);
 }
 
 void ViewWatch::JudgeTakedown(const Avatar& avatar)

@@ -22,6 +22,7 @@ private:
     CoversPicture,   // the avatar fills more than a quarter of the picture
     Faded,           // he is less than half opaque
     OutOfPicture,    // hardly any of him is in the picture, or a wall hides him
+    FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     Jump,            // the camera has moved beside the avatar without a cause
     Swing            // the view has turned fast although the player doesn't touch it
@@ -31,6 +32,7 @@ private:
   ViewWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void JudgeAvatar(const Avatar& avatar);
+  void JudgeRoom();
   void JudgeTakedown(const Avatar& avatar);
   void JudgeMotion(const Avatar& avatar, float seconds);
   void Note(Fault fault, bool hasFailed);
