@@ -75,14 +75,6 @@ void Avatar::LeaveCover(bool stopSteerer)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
 }
 
-// True if the wall of the last cover is as tall as the avatar.
-static bool HidesStanding(const CoverCandidate& cover)
-{
-  constexpr hkvVec3 kHead(0.0f, 0.0f, 170.0f);
-  constexpr float kToWall = 35.0f, kRadius = 10.0f;
-  return !IsCoverSphereFree(cover.target - cover.wallNormal * kToWall + kHead, kRadius);
-}
-
 // The avatar goes on crouching behind a low wall, but only there, unless the player has chosen to sneak.
 void Avatar::StandUpAwayFromCover()
 {

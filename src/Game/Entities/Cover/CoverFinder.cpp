@@ -10,7 +10,6 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/VaelAnnotationBox.h"
 #include "Game/World/VaelGame.h"

@@ -27,6 +27,13 @@ bool IsCoverSphereFree(const hkvVec3& center, float radius)
   return !GetScene() || GetScene()->overlapSphereShapes({center, radius}, {.mask = kCollisionMask_CoverWall}) == 0;
 }
 
+bool HidesStanding(const CoverCandidate& cover)
+{
+  constexpr hkvVec3 kHead(0.0f, 0.0f, 170.0f);
+  constexpr float kToWall = 35.0f, kRadius = 10.0f;
+  return !IsCoverSphereFree(cover.target - cover.wallNormal * kToWall + kHead, kRadius);
+}
+
 static NxCapsule MakeCapsule(const hkvVec3& feet, float radius)
 {
   return {feet + hkvVec3(0.0f, 0.0f, radius), feet + hkvVec3(0.0f, 0.0f, 2.0f * radius), radius};

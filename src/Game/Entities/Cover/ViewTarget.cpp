@@ -5,6 +5,7 @@
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Surveillance/UvLight.h"
@@ -15,7 +16,7 @@
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
 // - an enemy: beside him, or behind him if he turns his back;
-// - a wall that can hide the avatar: into the cover there;
+// - a low wall: into the cover there;
 // - floor: to that point;
 // - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees.
 
@@ -33,6 +34,12 @@ bool IsFloor(const hkvVec3& ground)
     return true;
   const NavMeshPoint nearest = mesh->searchNearestPoint(ground, kReach);
   return nearest.node.IsValid() && std::abs(mesh->GetFloorBelow(nearest.position).z - ground.z) <= kStep;
+}
+
+bool IsCoverControlHeld()
+{
+  VaelInputMap* input = GetInputMap();
+  return input && input->GetTriggerState(kTrigger_CoverHeld) != 0.0f;
 }
 
 bool IsInPicture(const hkvVec3& point)
@@ -175,13 +182,15 @@ bool CoverFinder::IsInUnseenDanger(const hkvVec3& place) const
          (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
 }
 
+// Behind a low wall, the avatar crouches after the leap. At a tall one, he only does so if the player asks for it.
 std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
 {
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
   if (!FindGround(cover) || IsTooNear(cover.groundPoint) || !IsFloorInView(cover.groundPoint) ||
-      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover))
+      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover) ||
+      (HidesStanding(cover) && !IsCoverControlHeld()))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
   return cover;
