@@ -27,6 +27,15 @@ static float GetShare(float distance, float gone, float whole)
   return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
 }
 
+// Returns the height of the avatar in this camera mode.
+static float GetTargetHeight(int cameraMode)
+{
+  constexpr float kStanding = 180.0f, kCrouching = 130.0f;
+  const bool isCrouching = cameraMode == kCameraMode_Sneak || cameraMode == kCameraMode_SneakStand ||
+                           cameraMode == kCameraMode_CoverLeft || cameraMode == kCameraMode_CoverRight;
+  return isCrouching ? kCrouching : kStanding;
+}
+
 bool CameraManager::IsPlayerAiming() const
 {
   VaelInputMap* input = GetInputMap();
@@ -46,7 +55,7 @@ static const VisBaseEntity_cl* GetSmallThingInUse()
 // covers what he can use. Usually, the camera looks past him, but there isn't room for that everywhere.
 bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
 {
-  constexpr float kHalfBody = 26.0f, kHalfBack = 18.0f, kHeight = 180.0f;
+  constexpr float kHalfBody = 26.0f, kHalfBack = 18.0f;
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   const auto* enemy = GetSelectionManager() ? VCast<Enemy>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
   const bool isAiming = IsPlayerAiming() || (enemy && enemy->IsActive());
@@ -58,12 +67,11 @@ bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
   const float ahead = Flatten(way).Dot(Flatten(view)) / std::max(Flatten(view).GetLengthSquared(), 0.01f);
   const hkvVec3 offset = view * ahead - way;  // from the target's feet to the line of sight
   return ahead > 0.0f && !(thing && ahead > 1.0f) && Flatten(offset).GetLength() < (thing ? kHalfBack : kHalfBody) &&
-         offset.z > 0.0f && offset.z < kHeight;
+         offset.z > 0.0f && offset.z < GetTargetHeight(m_CurrentModeId);
 }
 
 void CameraManager::FadeTarget(float seconds)
 {
-  constexpr float kHeight = 180.0f;
   constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
   constexpr float kAimOpacity = 0.4f;    // while he stands before what the player aims at
@@ -76,7 +84,7 @@ void CameraManager::FadeTarget(float seconds)
   if (target && camera)
   {
     hkvVec3 nearest = target->GetPosition();
-    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, kHeight);
+    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, GetTargetHeight(m_CurrentModeId));
     const hkvVec3 way = nearest - camera->GetPosition();
     const float ahead = way.Dot(camera->GetDirection());
     const hkvVec3 across = way - camera->GetDirection() * ahead;
