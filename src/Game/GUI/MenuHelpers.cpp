@@ -72,17 +72,16 @@ void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view 
   dialog->Items().Require(controlName).SetText(text);
 }
 
-static int CountLivingEnemies()
+bool IsGuardLeft(const Enemy& enemy)
 {
-  int count = 0;
-  for (const Enemy& enemy : EnemyRange())
-    count += enemy.IsActive() && enemy.IsCombatantType();
-  return count;
+  return enemy.IsActive() && enemy.IsCombatantType();
 }
 
 int ShowGuardsLeft(VDialog& dialog)
 {
-  const int count = CountLivingEnemies();
+  int count = 0;
+  for (const Enemy& enemy : EnemyRange())
+    count += IsGuardLeft(enemy);
   const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left");
   dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), count));
   return count;

@@ -129,6 +129,7 @@ private:
   void UpdateMissionMarkers();
   void UpdateChallengePanel();
   void UpdateStrokes();
+  void MarkLastGuards();
 
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
@@ -143,6 +144,7 @@ private:
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
   float m_SecondsToCount = 0.0f;  // time until the enemies are counted again
+  int m_GuardsLeft = 0;           // when the enemies were last counted
   int m_StrokesLeft = 0;          // of the challenge's clock
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;

@@ -185,6 +185,20 @@ void GUIIngame::UpdateStrokes()
                                                                   : "");
 }
 
+// Marks the last guards like goals. Otherwise, the player would have to search all rooms for them.
+void GUIIngame::MarkLastGuards()
+{
+  constexpr int kMostMarked = 2;
+  constexpr hkvVec3 kAboveHead(0.0f, 0.0f, 235.0f);
+  const auto getName = [](int index) { return FormatString("last_guard_%i", index); };
+  int marked = 0;
+  for (const Enemy& enemy : EnemyRange())
+    if (m_GuardsLeft <= kMostMarked && marked < kMostMarked && IsGuardLeft(enemy))
+      SetMissionMarker(getName(marked++), enemy.GetPosition() + kAboveHead);
+  for (; marked < kMostMarked; ++marked)
+    RemoveMissionMarker(getName(marked));
+}
+
 void GUIIngame::UpdateChallengePanel()
 {
   constexpr float kCountInterval = 1.0f;  // seconds
@@ -213,8 +227,10 @@ void GUIIngame::UpdateChallengePanel()
   if (m_SecondsToCount <= 0.0f)
   {
     m_SecondsToCount = kCountInterval;
-    if (ShowGuardsLeft(*m_ChallengeDialog) == 0)
+    m_GuardsLeft = ShowGuardsLeft(*m_ChallengeDialog);
+    if (m_GuardsLeft == 0)
       GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
   }
+  MarkLastGuards();
   m_SecondsToCount -= globals.GetGameTimer().GetTimeDifference();
 }
