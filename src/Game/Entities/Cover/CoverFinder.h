@@ -100,7 +100,8 @@ private:
   bool IsInUnseenDanger(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindCoverInView() const;
-  hkvVec3 GetPointToReach() const;
+  hkvVec3 GetPointBeforeView() const;
+  hkvVec3 GetPointBeyondView() const;
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
   const Enemy* FindEnemyInView() const;

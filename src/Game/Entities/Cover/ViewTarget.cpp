@@ -196,41 +196,46 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   return cover;
 }
 
-// Returns the point at which the leap aims. The player looks past a thing right before him.
-hkvVec3 CoverFinder::GetPointToReach() const
+// Returns the point at which the player looks, moved away from what is there.
+hkvVec3 CoverFinder::GetPointBeforeView() const
 {
-  constexpr float kNear = 250.0f;
   constexpr float kSteepest = 0.7f;  // of a floor: the upward part of its normal
-  const hkvVec3 chest = m_View.feet + kChest;
   hkvVec3 point = m_View.point;
   if (m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(point))
     return point;
-  if (m_View.hit && m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
-  {
-    point = m_View.end;
-    if (point.z < m_View.feet.z)  // below the floor
-      point = m_View.eye + (point - m_View.eye) * ((m_View.eye.z - m_View.feet.z) / (m_View.eye.z - point.z));
-  }
-  else if (m_View.hit)
+  if (m_View.hit)
     point += Flatten(m_View.hit->normal) * WallDistance;
-  point.z = std::min(point.z, chest.z);  // not onto the floor above
+  point.z = std::min(point.z, m_View.feet.z + kChest.z);  // not onto the floor above
   return point;
 }
 
-// Tries the point itself, and then a grid around it, beginning with the nearest point. The last target counts as nearer
-// than it is, so that the choice between two sides of an obstacle doesn't change with each tremble of the hand.
+// Returns the point at which the player would look if nothing were in the way.
+hkvVec3 CoverFinder::GetPointBeyondView() const
+{
+  hkvVec3 point = m_View.end;
+  if (point.z < m_View.feet.z)  // below the floor
+    point = m_View.eye + (point - m_View.eye) * ((m_View.eye.z - m_View.feet.z) / (m_View.eye.z - point.z));
+  point.z = std::min(point.z, m_View.feet.z + kChest.z);
+  return point;
+}
+
+// Tries the point itself, and then a grid around it, beginning with the nearest point. The player looks past a thing
+// right before him. The last target counts as nearer than it is, so that the choice between two sides of an obstacle
+// doesn't change with each tremble of the hand.
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
   constexpr float kSpacing = 40.0f;
   constexpr int kAhead = 12, kBack = 22, kAside = 4;  // steps
-  constexpr float kLoyalty = 60.0f, kHidden = 120.0f;
-  const hkvVec3 point = GetPointToReach();
+  constexpr float kLoyalty = 60.0f, kHidden = 120.0f, kNear = 250.0f;
   const auto find = [this](const hkvVec3& at) {
     const std::optional<CoverCandidate> place = FindFloor(at);
     return place && !IsTooNear(place->target) && !IsInUnseenDanger(place->target) ? place : std::nullopt;
   };
+  hkvVec3 point = GetPointBeforeView();
   if (const std::optional<CoverCandidate> place = find(point))
     return place;
+  if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
+    point = GetPointBeyondView();
 
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   const hkvVec3 side(ahead.y, -ahead.x, 0.0f);
