@@ -39,12 +39,16 @@ hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3
   return (m_Side > 0.0f ? left : right).GetNormalized() * move.GetLength();
 }
 
-// Returns whether the avatar gets past the obstacle when he runs on from there.
+// Returns whether the avatar gets past the obstacle when he runs on from there. Tries the way in short pieces, because a
+// long motion skips a low obstacle on which he can't step, such as a plinth.
 bool Detour::LeadsOn(const vPhysXCharacterController& controller, const hkvVec3& offset) const
 {
-  constexpr float kWay = 100.0f, kLeastProgress = 15.0f;  // cm
-  const hkvVec3 way = controller.TryMotion(offset, m_Direction * kWay);
-  return (m_WayFromStart + offset + way).Dot(m_Direction) >= kLeastProgress;
+  constexpr int kPieces = 4;
+  constexpr float kPiece = 25.0f, kLeastProgress = 15.0f;  // cm
+  hkvVec3 way = m_WayFromStart + offset;
+  for (int i = 0; i < kPieces && way.Dot(m_Direction) < kLeastProgress; ++i)
+    way += controller.TryMotion(way - m_WayFromStart, m_Direction * kPiece);
+  return way.Dot(m_Direction) >= kLeastProgress;
 }
 
 // Counts the steps along the obstacle until the avatar gets past it.
