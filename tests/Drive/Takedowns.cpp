@@ -14,6 +14,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/References/ObjectReference.h"
+#include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Drive/OddPlaces.h"
@@ -85,7 +86,8 @@ void Driver::TakeDownAround(const VString& countAndGuard)
   if (words.size() != 2 || !ReadFrameCount(words[0], count))
     return Fail("takedowns of whom?");
   PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
-  RunLine("console drive_save 5");
+  if (!VaelGame::Get()->GetSaves().SaveToSlot(5))
+    return Fail("the game can't be saved before the takedowns");
   for (int i = 0; i < count && !m_HasGameEnded; ++i)
   {
     RunLine("console drive_load 5; ai_btDisabled 1");
@@ -124,5 +126,6 @@ void Driver::TakeDownAround(const VString& countAndGuard)
       Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
     PlayerHands::Release(PlayerHands::Command::Use);
   }
+  RunLine("console drive_load 5");  // ends the last takedown, so that the game can be saved again
   ConsolePrint("takedowns: %i of %i places offered one", offers, count);
 }

@@ -39,8 +39,8 @@ hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3
   return (m_Side > 0.0f ? left : right).GetNormalized() * move.GetLength();
 }
 
-// Returns whether the avatar gets past the obstacle when he runs on from there. Tries the way in short pieces, because a
-// long motion skips a low obstacle on which he can't step, such as a plinth.
+// Returns whether the avatar gets past the obstacle when he runs on from there. Tries the way in short pieces, because
+// a long motion skips a low obstacle on which he can't step, such as a plinth.
 bool Detour::LeadsOn(const vPhysXCharacterController& controller, const hkvVec3& offset) const
 {
   constexpr int kPieces = 4;

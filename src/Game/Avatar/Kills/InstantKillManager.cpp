@@ -451,6 +451,15 @@ static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
   return (1.0f - free) * way.GetLength() < 2.0f * kArm + kThickest;
 }
 
+// Returns whether the straight way leads past somebody who stands there, and not through him.
+static bool LeadsPast(const hkvVec3& person, const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kClearance = 50.0f;  // the avatar slips past whom he only touches
+  const hkvVec3 way = Flatten(end - start), toPerson = Flatten(person - start);
+  const float fraction = std::clamp(toPerson.Dot(way) / std::max(way.Dot(way), 1.0f), 0.0f, 1.0f);
+  return (toPerson - way * fraction).GetLength() >= std::min(kClearance, toPerson.GetLength());
+}
+
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
   constexpr int kSteps = 8;                             // to each side
@@ -466,7 +475,7 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) con
     const int step = i % 2 == 0 ? -i / 2 : (i + 1) / 2;
     const hkvVec3 side = RotateAroundUpAxis(ownSide, kStep * static_cast<float>(step));
     const hkvVec3 place = end + side * kFarthest;
-    if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(place, end) &&
+    if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(place, end) && LeadsPast(end, start, place) &&
         (IsWayFree(start, place) || IsOnlyRopeBetween(start, place)))
       return side;
   }
