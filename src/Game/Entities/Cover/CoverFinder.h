@@ -92,6 +92,7 @@ private:
   // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
   void SearchInView(const Avatar& avatar);
   bool LookAhead(const Avatar& avatar);
+  bool CanKeepTarget() const;
   bool IsTrembling(const CoverCandidate& found) const;
   bool IsFloorInView(const hkvVec3& ground) const;
   bool HasRoomToStand(const hkvVec3& feet) const;

@@ -67,10 +67,7 @@ void CoverFinder::SearchInView(const Avatar& avatar)
       found = FindFloorInView();
   }
   m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
-  constexpr hkvVec3 kEmbers(0.0f, 0.0f, 60.0f);  // they are still seen when the place beside an obstacle no longer is
-  const hkvVec3& last = m_MainTarget.target;
-  const bool canKeep = last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
-                       TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + kEmbers);
+  const bool canKeep = CanKeepTarget();
   if (found && !(canKeep && IsTrembling(*found)))
   {
     m_MainTarget = *found;
@@ -80,12 +77,21 @@ void CoverFinder::SearchInView(const Avatar& avatar)
     m_MainTarget.isValid = false;
 }
 
+// The last target may lie beside an obstacle, and have come just out of sight. Then its embers are still seen.
+bool CoverFinder::CanKeepTarget() const
+{
+  constexpr hkvVec3 kEmbers(0.0f, 0.0f, 60.0f);
+  const hkvVec3& last = m_MainTarget.target;
+  return m_MainTarget.isValid && last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
+         TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + kEmbers);
+}
+
 // True if the mark would jump although the player has hardly moved the crosshair.
 bool CoverFinder::IsTrembling(const CoverCandidate& found) const
 {
   constexpr float kTremble = 0.8f;  // degrees
   constexpr float kJump = 80.0f;
-  return m_MainTarget.isValid && found.target.GetDistanceTo(m_MainTarget.target) > kJump &&
+  return found.target.GetDistanceTo(m_MainTarget.target) > kJump &&
          m_View.direction.GetAngleBetween(m_ChosenDirection) < kTremble;
 }
 
@@ -126,7 +132,7 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
 
 // Places
 
-// True for floor in reach of which the player sees enough to see the mark there.
+// True for floor in reach where the player would see the mark.
 bool CoverFinder::IsFloorInView(const hkvVec3& ground) const
 {
   constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 15.0f);
