@@ -463,6 +463,7 @@ static bool LeadsPast(const hkvVec3& person, const hkvVec3& start, const hkvVec3
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
   constexpr int kSteps = 8;                             // to each side
+  constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
   constexpr float kStep = 15.0f;                        // degrees
   constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
   constexpr hkvVec3 kHighestStep(0, 0, 26);
@@ -470,14 +471,20 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) con
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
   const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
+  std::optional<hkvVec3> narrowSide;     // has room for him only close to the victim
   for (int i = 0; i <= 2 * kSteps; ++i)  // in turn to the left and to the right, from the avatar's own side
   {
     const int step = i % 2 == 0 ? -i / 2 : (i + 1) / 2;
     const hkvVec3 side = RotateAroundUpAxis(ownSide, kStep * static_cast<float>(step));
     const hkvVec3 place = end + side * kFarthest;
-    if (isFree(place) && isFree(end + side * kNearest) && IsWayFree(place, end) && LeadsPast(end, start, place) &&
-        (IsWayFree(start, place) || IsOnlyRopeBetween(start, place)))
+    if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
+      return narrowSide;
+    if (!isFree(end + side * kNearest) || !IsWayFree(place, end) || !LeadsPast(end, start, place) ||
+        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)))
+      continue;
+    if (isFree(place))
       return side;
+    narrowSide = narrowSide ? narrowSide : side;
   }
   return IsWayFree(start, end) ? std::optional(ownSide) : std::nullopt;
 }
