@@ -166,6 +166,7 @@ private:
 
   DialogRef m_ChoiceDialog;
   VString m_LastLine;  // the last subtitle, which an answer is chosen to
+  float m_LastLineTime = 0.0f;
   std::array<VWindowWeakPtr<VDlgControlBase>, kChoiceCount> m_ChoiceControls;
   VTransform2D m_SelectorTransform;
   VString m_IconSkillId;  // ID of the selected skill that is shown; "" for none

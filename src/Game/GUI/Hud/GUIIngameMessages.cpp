@@ -181,6 +181,7 @@ int GUIIngame::ShowSubtitle(const VString& text)
     dialog->SetVisible(true);
   dialog->Items().Require("TEXT").SetText(text);
   m_LastLine = text;
+  m_LastLineTime = GetGameGlobals()->GetGameTimer().GetTime();
   return m_SubtitleId = std::max(m_SubtitleId, 0) + 1;
 }
 
@@ -238,7 +239,9 @@ int GUIIngame::ShowPlayerChoice(const std::array<VString, kChoiceCount>& textIds
   if (!dialog)
     return -1;
 
-  dialog->Items().Require("question").SetText(m_LastLine);
+  constexpr float kLongestAge = 10.0f;  // an older line has nothing to do with the answers
+  const bool isQuestion = GetGameGlobals()->GetGameTimer().GetTime() - m_LastLineTime < kLongestAge;
+  dialog->Items().Require("question").SetText(isQuestion ? m_LastLine : VString());
   int preselected = -1;
   for (int i = 0; i < kChoiceCount; ++i)
   {
