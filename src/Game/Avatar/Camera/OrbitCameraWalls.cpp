@@ -5,6 +5,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
@@ -326,6 +327,13 @@ static bool IsAtRest(int cameraMode)
          cameraMode == kCameraMode_CoverLeft || cameraMode == kCameraMode_CoverRight;
 }
 
+// In a fight, the player keeps an eye on his enemy, and the view must not turn away from him.
+static bool IsHunted()
+{
+  const AwarenessRadar* radar = GetAwarenessRadar();
+  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile;
+}
+
 static bool IsNearAngle(float degrees, float other, float tolerance)
 {
   return std::abs(std::remainder(degrees - other, 360.0f)) < tolerance;
@@ -356,7 +364,8 @@ void OrbitCameraMode::ChooseShoulder()
   if (m_Manager.IsPlayerAiming() || m_Shoulder.turn != 0.0f)
     return;
   const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
-  const bool mayTurn = !isRefused && m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());
+  const bool isAtRest = m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());
+  const bool mayTurn = !isRefused && isAtRest && !IsHunted();
   const bool isWhollySeen = m_Shoulder.offset.distance == kWhollySeen.distance;
   if (isUsual || !isWhollySeen || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom)
     FindShoulder(mayTurn);
