@@ -248,6 +248,7 @@ private:
   void FlyToTeleportTarget();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
+  void LookAtNeighbour() const;
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();
@@ -293,11 +294,12 @@ private:
   bool m_WasFree = false;          // the result of IsFree in the last frame
   float m_TimeToLookRound = 0.0f;  // remaining seconds, in which long frames count less
   bool m_bShadowLeapPressed = false;
-  bool m_HasLeapt = false;           // the player has already leapt since he pressed the leap's control
-  bool m_IsSneakToggleDue = false;   // requested while the avatar was busy
-  bool m_IsRunReleased = true;       // since the player has chosen to sneak, so that its next press ends that
-  uint32_t m_LateActions = 0;        // UsableActionType bits that the player has requested while the avatar was busy
-  float m_fLateRequestTime = 0.0f;   // remaining seconds in which these actions may still start
+  bool m_HasLeapt = false;          // the player has already leapt since he pressed the leap's control
+  bool m_IsSneakToggleDue = false;  // requested while the avatar was busy
+  bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
+  uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
+  float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start
+  VWeakPtr<VisTypedEngineObject_cl> m_KillTarget;  // whom the player was offered when he pressed the control
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
 
   // Movement

@@ -67,8 +67,8 @@ bool Avatar::CanAct() const
 
 bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 {
-  return VaelGame::Get()->GetSelectionManager().CanDrain(target) && m_fKillHoldTime >= 0.0f &&
-         GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
+  const bool isChosen = GetSelectionManager()->CanDrain(target) || (target && target == m_KillTarget.Get());
+  return isChosen && m_fKillHoldTime >= 0.0f && GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
 }
 
 float Avatar::GetDrainHoldShare(const VisTypedEngineObject_cl* target) const
@@ -278,6 +278,7 @@ void Avatar::OnKillPressed()
 {
   if (!m_bControlEnabled)
     return;
+  m_KillTarget = GetSelectionManager()->GetHighlightedObject();
   const bool isDraining = GetInstantKillManager().IsDraining();
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a

@@ -5,6 +5,7 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -291,6 +292,24 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
   return m_vTeleportStart;
 }
 
+// Turns the view to somebody beside whom the avatar has landed, if he would be out of the picture.
+void Avatar::LookAtNeighbour() const
+{
+  constexpr float kReach = 250.0f, kBehindAvatar = 250.0f;
+  constexpr float kHalfPicture = 30.0f;  // degrees
+  constexpr float kTurnSeconds = 0.3f;   // short, because the player may look elsewhere
+  constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
+  const VisContextCamera_cl* view = VisRenderContext_cl::GetMainContext()->GetCamera();
+  const hkvVec3 ahead = Flatten(view->GetDirection()).GetNormalized();
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const hkvVec3 way = enemy.GetPosition() - GetPosition();
+    if (enemy.IsActive() && enemy.IsVisible() && way.GetLength() < kReach &&
+        Flatten(way + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
+      return GetCamera().GetCurrentMode()->LookAt(enemy.GetPosition() + kChest, kTurnSeconds);
+  }
+}
+
 void Avatar::FinishTeleport(bool atTarget)
 {
   const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
@@ -303,7 +322,10 @@ void Avatar::FinishTeleport(bool atTarget)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   g_Callbacks.OnTeleportFinished.TriggerCallbacks();
   if (m_eMoveState == AvatarMoveState::Normal)
+  {
     PlayAnimationByName("pla_teleport_out");
+    LookAtNeighbour();
+  }
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));
   if (leap && !wasDash && m_eMoveState != AvatarMoveState::OnLedge)

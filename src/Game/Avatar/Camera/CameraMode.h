@@ -46,7 +46,8 @@ public:
   virtual void OnActivate(const hkvVec3& point, bool snap) = 0;
   // No effect if the view is within the tolerance already.
   virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;
-  virtual void LookAt(const hkvVec3& /*point*/) {}       // turns until the point is in the middle of the picture
+  // Turns for this time towards a point, until it is in the middle of the picture.
+  virtual void LookAt(const hkvVec3& /*point*/, float /*seconds*/) {}
   virtual void TakeOverFromCamera() { SnapToTarget(); }  // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
   virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // called after OnActivate when a game is loaded

@@ -124,11 +124,10 @@ void OrbitCameraMode::SnapView()
   ApplyToMainCamera();
 }
 
-void OrbitCameraMode::LookAt(const hkvVec3& point)
+void OrbitCameraMode::LookAt(const hkvVec3& point, float seconds)
 {
-  constexpr float kTurnSeconds = 1.0f;
   m_PointToSee = point;
-  m_SecondsToTurn = kTurnSeconds;
+  m_SecondsToTurn = seconds;
 }
 
 void OrbitCameraMode::TakeOverFromCamera()

@@ -15,7 +15,7 @@ public:
 
   void OnActivate(const hkvVec3& point, bool snap) override;
   void ResetBehindTarget(float toleranceDegrees, bool snap) override;
-  void LookAt(const hkvVec3& point) override;
+  void LookAt(const hkvVec3& point, float seconds) override;
   void TakeOverFromCamera() override;
   void CopyFrom(const CameraMode& previous) override;
   void ExchangeView(VaelSaveGame& stream) override;

@@ -286,7 +286,7 @@ bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
 
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
-  constexpr float kWalkedAway = 100.0f;  // a victim may walk this far while the player holds the control to drain him
+  constexpr float kWalkedAway = 150.0f;  // a victim may walk this far while the player holds the control to drain him
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
   if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
     return 0;

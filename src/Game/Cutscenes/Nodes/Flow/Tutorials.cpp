@@ -242,10 +242,11 @@ private:
   // Turns the camera to the target, because a leap ends where the player looks, and distant points are out of reach.
   void ShowTarget()
   {
+    constexpr float kTurnSeconds = 1.0f;
     const auto* box = VaelReference<TriggerBoxEntity_cl>::Resolve(m_TargetTriggerBox, *this);
     CameraMode* camera = VaelGame::Get()->GetCameraManager().GetCurrentMode();
     if (box && camera)
-      camera->LookAt(box->GetPosition());
+      camera->LookAt(box->GetPosition(), kTurnSeconds);
   }
 
   VString m_TargetTriggerBox;
