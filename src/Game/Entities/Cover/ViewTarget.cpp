@@ -1,5 +1,6 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/Base/Math/Vector.h"
 #include "Game/World/VaelComponent.h"
 
 #include <memory>
