@@ -14,6 +14,7 @@
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -201,6 +202,8 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   const char* drain = mayParry ? "ui_inscene_drain_seen" : "ui_inscene_drain";
   const bool canKill = candidate.actions & UsableActionType::Kill;
   const bool canDrain = candidate.actions & UsableActionType::Drain;
+  if (GUIIngame* hud = canKill ? GetGUIIngame() : nullptr)
+    hud->WithdrawNotice("ui_notice_too_far");
   texts.isMultiRow = true;
   const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
