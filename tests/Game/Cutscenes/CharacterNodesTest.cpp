@@ -2,6 +2,7 @@
 
 #include "Engine/Animation/StateMachine/Sources.h"
 #include "Game/AI/Enemy/EnemyAIData.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/Saves/SaveStream.h"
 
@@ -192,6 +193,30 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
   GetGame().m_SkipRequest = SkipRequest::Step;
   RunFrames(2);
   EXPECT_FALSE(isSpeaking()) << "the player has read it";
+}
+
+TEST_F(CharacterNodesTest, WhoTalksLooksAtTheOtherUnlessANodeSaysOtherwise)
+{
+  const GrannyEntity* ilan = SpawnCharacter<Avatar>(hkvVec3(300, 200, 0), kPlayerModel);
+  GetBill().SetDirection(hkvVec3(0, 1, 0));
+  RunFrames(2);
+  constexpr const char* kLine =
+      "<DialogTake nodeId='1' engineObjectID='bill' locaTextName='dlg_nothing' "
+      "ForceNonCinematic='Always'/>";
+  Play(kLine);
+  RunFrames(10);
+  EXPECT_EQ(GetBill().m_Look.m_LookState, LookState::Looking);
+  EXPECT_NEAR(GetBill().m_Look.m_LookTarget.y, ilan->GetPosition().y, 30.0f);
+  Find<Cutscene>("scene")->DisposeObject();
+  RunSeconds(1.0f);
+  EXPECT_NE(GetBill().m_Look.m_LookState, LookState::Looking);
+
+  Play(
+      FormatString("%s<LookAtWithHeadNode nodeId='2' engineObjectID='bill' Target='Marker:500,300,150' Length='-1' "
+                   "HeadTurnRestriction='ONLY_HEAD'/>",
+                   kLine));
+  RunFrames(10);
+  EXPECT_EQ(GetBill().m_Look.m_LookTarget, hkvVec3(500, 300, 150));
 }
 
 TEST_F(CharacterNodesTest, AnAnimationPlaysToItsEndAndTellsOfItsEvents)

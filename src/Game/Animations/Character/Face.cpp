@@ -2,6 +2,8 @@
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/Character/StatefulCharacter.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr HeadState kMoodStates[] = {HeadState::MoodAngry,     HeadState::MoodNeutral,   HeadState::MoodHappy,
@@ -30,6 +32,13 @@ float DrawBlinkInterval()
   const auto draw = [] { return static_cast<float>(EngineRand()) / kEngineRandMax; };
   return draw() < 0.1f ? draw() : 4.0f + 2.0f * draw();
 }
+}
+
+std::optional<Mood> FindMood(std::string_view path)
+{
+  const auto* state =
+      std::ranges::find(kMoodStates, path, [](HeadState mood) { return std::string_view(GetStatePath(mood)); });
+  return state == std::end(kMoodStates) ? std::nullopt : std::optional(static_cast<Mood>(state - kMoodStates));
 }
 
 void StatefulCharacter::ResetFace()

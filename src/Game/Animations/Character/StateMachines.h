@@ -2,6 +2,11 @@
 
 #include "Engine/Animation/StateMachine/Instance.h"
 
+#include <optional>
+#include <string_view>
+
+enum class Mood : int32_t;
+
 // Helpers for the state machines, shared by the files of GrannyEntity and its base classes.
 
 // Indices of parameters. The comments name the nodes that have them.
@@ -39,3 +44,6 @@ inline bool IsActiveElement(const gstate::Node* state)
   const gstate::state_machine* machine = GetOwningMachine(state);
   return machine && machine->GetActiveElement() == state;
 }
+
+// Returns the mood whose face has that path, such as "Head|Moods|Happy".
+std::optional<Mood> FindMood(std::string_view path);

@@ -129,6 +129,8 @@ bool StatefulCharacter::RequestStateRecursive(gstate::Node* state, bool force)
 
 bool StatefulCharacter::RequestStateByPath(std::string_view path)
 {
+  if (const std::optional<Mood> mood = FindMood(path))
+    return SetMood(*mood, false, !m_IsTalking);
   if (!RequestStateRecursive(FindState(path), false))
     return false;
   StampRequest();

@@ -12,6 +12,7 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/ConversationLooks.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/Cutscenes/PreCacheNode.h"
@@ -285,7 +286,10 @@ private:
       m_IsCinematic = m_IsUpgraded = false;
     }
     if (m_IsCinematic)
+    {
       VaelGame::Get()->HoldCinematicDialog(*GetCutscene());
+      m_Looks.Update(*GetCutscene(), GetSpeaker());
+    }
     if (m_IsVoiceWithoutPlace && GetVoice())
       VaelGame::Get()->SyncSoundListener();
   }
@@ -367,5 +371,6 @@ private:
   bool m_IsUpgraded = false;  // became cinematic because a cinematic dialogue was nearby
   bool m_IsVoiceWithoutPlace = false;
   int m_SubtitleId = 0;  // 0 if there is none
+  ConversationLooks m_Looks;
 };
 V_DEFINE_NODE(DialogTake, PreCacheNode, "Node component for all Dialog Lines", "DialogTake");
