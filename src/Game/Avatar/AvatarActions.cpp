@@ -278,6 +278,7 @@ void Avatar::OnKillPressed()
 {
   if (!m_bControlEnabled)
     return;
+  GetSelectionManager()->BeginPress();
   m_KillTarget = GetSelectionManager()->GetHighlightedObject();
   const bool isDraining = GetInstantKillManager().IsDraining();
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");

@@ -80,7 +80,29 @@ bool SelectionManager::PerformAction(uint32_t requested)
 
 bool SelectionManager::IsOffered(uint32_t requested) const
 {
-  return std::ranges::any_of(m_Slots, [requested](const SelectionCandidate& slot) { return slot.actions & requested; });
+  return std::ranges::any_of(
+      m_Slots, [this, requested](const SelectionCandidate& slot) { return GetAnswer(slot, requested) != 0; });
+}
+
+void SelectionManager::BeginPress()
+{
+  constexpr float kTimeToRead = 0.3f;  // seconds
+  const bool isRead = m_Prompt->IsOpen() && m_Time >= m_HighlightTime + kTimeToRead;
+  m_ReadObject = isRead ? m_Highlighted.object.Get() : nullptr;
+}
+
+// Returns which of the requested actions the player means. While there is somebody to strike, and right after a blow, a
+// thing whose prompt comes up in the moment of his press must not take it. Doors and switches count as soon as he looks
+// at them: he may be fleeing.
+uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t requested) const
+{
+  constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
+  const uint32_t actions = slot.actions & requested;
+  const bool mayMeanBlow = m_IsOpponentNear || m_BlowTimeLeft > 0.0f;
+  if (!(actions & kThings) || !mayMeanBlow || slot.object.Get() == m_ReadObject.Get() ||
+      (!(slot.actions & UsableActionType::Overwrite) && IsUnderCrosshair(slot.object.Get())))
+    return actions;
+  return actions & ~kThings;
 }
 
 bool SelectionManager::IsBeforeArmour() const
@@ -156,7 +178,7 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
   const VisBaseEntity_cl* forcedDrainTarget = GetInstantKillManager().m_pForcedDrainTarget.Get();
   if (requested & UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
     requested = UsableActionType::Drain;
-  const uint32_t actions = chosen.actions & requested;
+  const uint32_t actions = GetAnswer(chosen, requested);
   VisTypedEngineObject_cl* object = chosen.object.Get();
   if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0)
     return false;

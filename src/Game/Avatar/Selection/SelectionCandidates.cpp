@@ -1,5 +1,6 @@
 #include "Engine/Base/Profiling.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
@@ -21,6 +22,7 @@
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -41,31 +43,49 @@ void SelectionManager::UpdateCandidates()
   GetPossibleEntities();
 }
 
-// True while somebody hostile sees the avatar.
-static bool IsInFight()
+// True for a guard who sees the avatar now, from any distance. Guards in rooms that aren't shown don't think, and would
+// see for ever what they saw last.
+static bool IsHunting(const Enemy& enemy, const Avatar& avatar)
 {
-  const AwarenessRadar* radar = GetAwarenessRadar();
-  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
+  return enemy.IsActive() && enemy.IsCombatantType() && enemy.IsUpdatedThisFrame() && enemy.GetAI() &&
+         enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
 }
 
 // Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
 void SelectionManager::LookForOpponents()
 {
   constexpr float kNear = 450.0f;
-  constexpr float kInFront = 0.5f;  // cosine of the angle to the avatar's direction
-  m_IsOpponentAhead = m_IsFightNear = m_IsRefusedInFight = false;
+  constexpr float kInFront = 0.5f;                               // cosine of the angle to the avatar's direction
+  constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  m_HuntTimeLeft -= std::min(seconds, m_HuntTimeLeft);
+  m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
+  m_IsOpponentAhead = m_IsOpponentNear = m_IsFightNear = m_IsRefusedInFight = false;
   for (const Enemy& enemy : EnemyRange())
   {
+    if (IsHunting(enemy, *m_Avatar))
+      m_HuntTimeLeft = kTimeAfterHunt;
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
         !CanUseSkill("instant_kill", &enemy, 0.0f))
       continue;
-    m_IsFightNear |= IsInFight() && enemy.GetAI() && enemy.GetAI()->IsHostile();
+    m_IsFightNear |= m_HuntTimeLeft > 0.0f && enemy.GetAI() && enemy.GetAI()->IsHostile();
     const NxScene* scene = vPhysXModule::Get()->GetNxScene();
-    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront &&
-                         !(scene && scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way,
-                                                               {.mask = kCollisionMask_Selection}));
+    if (scene &&
+        scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way, {.mask = kCollisionMask_Selection}))
+      continue;
+    m_IsOpponentNear = true;
+    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront;
   }
+}
+
+// Nobody begins to read or to talk while he is hunted, or right after a blow: that click was meant for the next guard.
+// The goal, which the hunted player runs to, only waits while somebody attacks him from nearby.
+bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) const
+{
+  const auto* entity = VCast<VisBaseEntity_cl>(&object);
+  const bool isGoal = entity && GetGUIIngame() && GetGUIIngame()->IsGoal(*entity);
+  return !m_IsFightNear && (isGoal || (m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f));
 }
 
 void SelectionManager::GetPossibleEntities()
@@ -232,8 +252,10 @@ uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, flo
   if (overwrite && overwrite->Enabled)
   {
     const uint32_t actions = IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
-    m_IsRefusedInFight |= m_IsFightNear && actions != 0 && IsUnderCrosshair(&object);
-    return m_IsFightNear ? 0 : actions;
+    if (actions == 0 || IsTimeForScene(object))
+      return actions;
+    m_IsRefusedInFight |= (m_IsFightNear || m_HuntTimeLeft > 0.0f) && IsUnderCrosshair(&object);
+    return 0;
   }
   if (const auto* enemy = VCast<Enemy>(&object))
     return GetEnemyActions(*enemy, distance);
@@ -307,6 +329,13 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (CanDrag(enemy, distance))
     actions |= UsableActionType::Drag;
   return actions;
+}
+
+// True while somebody hostile sees the avatar.
+static bool IsInFight()
+{
+  const AwarenessRadar* radar = GetAwarenessRadar();
+  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
 }
 
 // In a fight, nobody wants to hide a body, and its prompt would stand beside those of the fight.

@@ -72,6 +72,7 @@ void SelectionManager::Reset()
   std::ranges::fill(m_Slots, SelectionCandidate());
   m_Filling.clear();
   m_Evaluated.clear();
+  m_HuntTimeLeft = m_BlowTimeLeft = 0.0f;
   ClearHighlight();
   SetTargetMarkersAlpha(0.0f);
 }

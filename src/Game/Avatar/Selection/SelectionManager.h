@@ -44,10 +44,13 @@ public:
   // Distance in this frame; FLT_MAX without a ledge.
   float GetNearestLedgeDistance() const { return m_NearestLedgeDistance; }
 
+  // Call this when the player presses the control of takedowns, which also uses things. While he may mean a blow, the
+  // press uses only what he has had the time to read.
+  void BeginPress();
   // Performs one of the requested UsableActionType actions on the object in the matching slot. Returns true if an
   // action was started.
   bool PerformAction(uint32_t requested);
-  bool IsOffered(uint32_t requested) const;  // whether a slot holds one of these actions
+  bool IsOffered(uint32_t requested) const;  // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
   bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
 
@@ -81,6 +84,7 @@ private:
 
   // Candidates (SelectionCandidates.cpp)
   void LookForOpponents();
+  bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -123,6 +127,7 @@ private:
   bool BuildSkillPrompt(const SelectionCandidate& candidate, PromptTexts& texts);
 
   // Actions (SelectionActions.cpp)
+  uint32_t GetAnswer(const SelectionCandidate& slot, uint32_t requested) const;
   bool ExecuteOnSlot(Slot slot, uint32_t requested);
   bool ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t actions);
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
@@ -145,8 +150,12 @@ private:
   SelectionCandidate m_Slots[kSlotCount];
   hkvVec3 m_ReferencePosition;      // the avatar's chest
   bool m_IsOpponentAhead = false;   // somebody whom the avatar could strike is near, and he has turned to him
+  bool m_IsOpponentNear = false;    // the same, wherever the avatar looks
   bool m_IsFightNear = false;       // one of them attacks; nothing that starts a scene is offered then
   bool m_IsRefusedInFight = false;  // the player looks at such a thing, within reach
+  float m_HuntTimeLeft = 0.0f;      // seconds; above 0 while a guard sees the avatar, and a little longer
+  float m_BlowTimeLeft = 0.0f;      // the same for his takedowns
+  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

@@ -108,6 +108,41 @@ TEST_F(SelectionManagerTest, WhoHasTurnedToAGuardUsesNothingBehindHisBack)
   EXPECT_EQ(GetChoice(), button) << "the player looks at it";
 }
 
+// Who means a blow must not use what has just come up on the screen.
+TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  auto* guard = Spawn<Enemy>();
+  constexpr hkvVec3 kNear(0, 350, 0), kFar(0, 5000, 0), kBesideCrosshair(150, 50, 120), kUnderCrosshair(150, 0, 150);
+  const struct
+  {
+    bool isScene;
+    hkvVec3 thing;
+    hkvVec3 guard;
+    float secondsRead;
+    bool isUsed;
+  } kPresses[] = {
+      {false, kBesideCrosshair, kFar, 0.1f, true},  {false, kBesideCrosshair, kNear, 0.1f, false},
+      {false, kBesideCrosshair, kNear, 0.5f, true}, {false, kUnderCrosshair, kNear, 0.1f, true},
+      {true, kBesideCrosshair, kFar, 0.1f, true},   {true, kUnderCrosshair, kNear, 0.1f, false},
+      {true, kUnderCrosshair, kNear, 0.5f, true},
+  };
+  for (const auto& press : kPresses)
+  {
+    auto* thing = Spawn<VaelTrigger>(press.thing);
+    if (press.isScene)
+      thing->AddComponent(new InteractionOverwrite);
+    guard->SetPosition(press.guard);
+    RunSeconds(press.secondsRead);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), thing);
+    GetSelection().BeginPress();
+    EXPECT_EQ(GetSelection().IsOffered(kKillPressActions), press.isUsed) << "press " << &press - kPresses;
+    thing->DisposeObject();
+    RunSeconds(0.5f);
+  }
+}
+
 TEST_F(SelectionManagerTest, APromptAnswersAsLongAsItIsVisible)
 {
   auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
