@@ -131,10 +131,14 @@ TEST_F(CoverTest, FindsOnlyWhatHides)
     const char* name;
     hkvVec3 low, high;
     bool isCover;
-  } kThings[] = {
-      {"wall", {-100, 100, 0}, {100, 130, 200}, true},       {"low wall", {-100, 100, 0}, {100, 130, 80}, true},
-      {"kerb", {-100, 100, 0}, {100, 130, 30}, false},       {"post", {-20, 100, 0}, {20, 140, 200}, false},
-      {"table top", {-100, 100, 70}, {100, 180, 80}, false}, {"distant wall", {-100, 300, 0}, {100, 330, 200}, false}};
+  } kThings[] = {{"wall", {-100, 100, 0}, {100, 130, 200}, true},
+                 {"low wall", {-100, 100, 0}, {100, 130, 80}, true},
+                 {"kerb", {-100, 100, 0}, {100, 130, 30}, false},
+                 {"post", {-20, 100, 0}, {20, 140, 200}, false},
+                 {"end of a crate beside him", {60, -40, 0}, {200, 35, 90}, true},
+                 {"corner of a crate", {35, 50, 0}, {180, 125, 90}, true},
+                 {"table top", {-100, 100, 70}, {100, 180, 80}, false},
+                 {"distant wall", {-100, 300, 0}, {100, 330, 200}, false}};
   EXPECT_FALSE(findsCover());
   for (const auto& thing : kThings)
   {

@@ -16,6 +16,7 @@
 #include "Game/World/VaelTechLevel.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -245,6 +246,8 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     CastWallRay(origin, origin + direction * avatar.m_Properties.CoverDashDistanceMax + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
+  if (m_Candidates.empty())
+    SearchCoverAround(origin);
 
   float smallestAngle = 180.0f;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -255,4 +258,35 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     smallestAngle = angle;
     m_CoverDashTarget = candidate;
   }
+}
+
+// Finds the cover at which the avatar stands, wherever the player looks, also beside the end of a crate. Leaves at most
+// one candidate.
+void CoverFinder::SearchCoverAround(const hkvVec3& origin)
+{
+  constexpr float kReach = 130.0f;
+  constexpr int kDirections = 16;
+  constexpr float kStep = 15.0f;  // along the wall, to a place where it is wide enough
+  constexpr int kStepsPerSide = 3;
+  m_Candidates.clear();
+  for (int i = 0; i < kDirections; ++i)
+  {
+    const float angle = 360.0f * static_cast<float>(i) / static_cast<float>(kDirections) / kDegreesPerRadian;
+    CastWallRay(origin, origin + hkvVec3(std::cos(angle), std::sin(angle), 0.0f) * kReach);
+  }
+  const Candidates walls = m_Candidates;
+  for (const CoverCandidate& wall : walls)
+  {
+    for (int i = -kStepsPerSide; i <= kStepsPerSide; ++i)
+    {
+      const hkvVec3 start = wall.coverPoint + GetCoverSide(wall.wallNormal) * (static_cast<float>(i) * kStep);
+      CastWallRay(start, start - wall.wallNormal * (2.0f * WallDistance));
+    }
+  }
+  FilterByGround();
+  FilterPlaces();
+  const auto nearest = std::ranges::min_element(
+      m_Candidates, {}, [&](const CoverCandidate& candidate) { return candidate.target.GetDistanceTo(origin); });
+  if (nearest != m_Candidates.end())
+    m_Candidates = {CoverCandidate(*nearest)};
 }
