@@ -44,6 +44,7 @@ const Driver::Command Driver::kCommands[] = {
     {"hasty", &Driver::PressHastily},          // LINE; LINE... that open a menu
     {"hold", &Driver::HoldGameControls},       // LINE; LINE... that open a screen
     {"see", &Driver::ExpectOnScreen},          // TEXT that a dialog must show
+    {"miss", &Driver::RefuseOnScreen},         // TEXT that no dialog may show
     {"read", &Driver::AwaitOnScreen},          // N TEXT
     {"take", &Driver::TakeDevice},             // pad or keys, for "walk" and "face"
     {"walk", &Driver::WalkTo},                 // X Y Z [PUSH]
@@ -463,6 +464,12 @@ void Driver::ExpectOnScreen(const VString& text)
 {
   if (!GetTextsOnScreen().Contains(text))
     Fail("expected to see \"" + text + "\", but the screen shows:\n" + GetTextsOnScreen());
+}
+
+void Driver::RefuseOnScreen(const VString& text)
+{
+  if (GetTextsOnScreen().Contains(text))
+    Fail("expected not to see \"" + text + "\", but the screen shows:\n" + GetTextsOnScreen());
 }
 
 void Driver::DrawAndSavePicture(const VString& fileName)

@@ -69,6 +69,7 @@ private:
   void TapControl(const VString& controlAndCount);
   void ClickControl(const VString& name);
   void ExpectOnScreen(const VString& text);
+  void RefuseOnScreen(const VString& text);
   void AwaitOnScreen(const VString& countAndText);
   void DrawAndSavePicture(const VString& fileName);
 

@@ -32,7 +32,8 @@ public:
   void WithdrawNotice(const VString& textId);  // it is no longer true
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
-  int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
+  void InviteToGifts() { m_IsInvitationDue = true; }  // to spend a new point, as soon as nobody notices the player
+  int ShowSubtitle(const VString& text);              // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
   void ShowDebugHint(const void* owner, const VString& text);
@@ -109,6 +110,7 @@ private:
   void CloseProgressBar();
   void ShowWaitingEventTexts(VDialog& dialog);
   void UpdateEventText(float seconds);
+  void UpdateInvitation();
   void UpdateNotices(float seconds);
 
   // GUIIngameGauges.cpp
@@ -157,6 +159,7 @@ private:
   float m_EventTextTimer = 0.0f;
   int m_EventLineCount = 0;
   std::deque<VString> m_WaitingEventTexts;
+  bool m_IsInvitationDue = false;
   DialogRef m_TutorialDialog;
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;

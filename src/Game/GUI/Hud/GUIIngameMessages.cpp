@@ -4,6 +4,7 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -150,6 +151,17 @@ void GUIIngame::UpdateEventText(float seconds)
   if (m_EventTextTimer > 0.0f && (m_EventTextTimer -= seconds) <= 0.0f)
     m_EventTextDialog->FadeOut();
   ShowWaitingEventTexts(*m_EventTextDialog);
+}
+
+// Whoever opens a menu while a guard notices him comes back to an alarm.
+void GUIIngame::UpdateInvitation()
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!m_IsInvitationDue || !avatar || (AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed()))
+    return;
+  m_IsInvitationDue = false;
+  if (avatar->m_Experience.UnusedSkillPoints > 0)
+    ShowEventText(GetGameGlobals()->GetTexts().ResolveText("ui_notice_sp_levelup"));
 }
 
 // Tutorial, subtitles and boxes
