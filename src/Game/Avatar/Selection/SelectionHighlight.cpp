@@ -1,3 +1,5 @@
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
@@ -118,6 +120,23 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
     object->RemoveComponent(component);
 }
 
+// Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it.
+static float GetUncoveredX(const Avatar& avatar, float x, float y)
+{
+  constexpr float kHalfWidth = 40.0f;
+  const hkvAlignedBBox& body = avatar.GetBoundingBox();
+  const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
+  const hkvVec3 side = hkvVec3(ahead.y, -ahead.x, 0.0f) * kHalfWidth;
+  hkvVec2 left, right, head;
+  float depth = 0.0f;
+  const bool isCovered =
+      ProjectToScreen(body.GetCenter() - side, left.x, left.y, depth) &&
+      ProjectToScreen(body.GetCenter() + side, right.x, right.y, depth) &&
+      ProjectToScreen(body.GetCenter() + hkvVec3(0.0f, 0.0f, body.GetExtent().z * 0.5f), head.x, head.y, depth) &&
+      x > left.x && x < right.x && y > head.y;
+  return isCovered ? right.x : x;
+}
+
 // Places the prompt. When its object is no longer chosen, it fades out at its last place.
 void SelectionManager::PlacePrompt()
 {
@@ -128,8 +147,10 @@ void SelectionManager::PlacePrompt()
   const float fadeIn = std::min(1.0f, (m_Time - m_HighlightTime) / constants.iconFadeInTimeInSeconds);
   const float fadeOut = std::min(1.0f, (m_Time - m_LastChosenTime) / constants.iconFadeOutTimeInSeconds);
   float x = 0.0f, y = 0.0f, depth = 0.0f;
+  const bool isOpponent = VCast<Enemy>(m_Highlighted.object.Get()) != nullptr;
   if (ProjectToScreen(GetPromptAnchor(), x, y, depth))
-    m_Prompt->Place(x, y, depth, std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
+    m_Prompt->Place(isOpponent ? x : GetUncoveredX(*m_Avatar, x, y), y, depth,
+                    std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
   else
     ClearHighlight();
 }
