@@ -171,6 +171,15 @@ static bool IsBlockedFromCamera(const hkvVec3& point)
       .has_value();
 }
 
+// The occlusion query also passes for a sleeve beside a pillar.
+static bool IsFaceOrChestInSight(const Enemy& enemy)
+{
+  constexpr float kBelowTop = 15.0f;
+  const hkvAlignedBBox& body = enemy.GetBoundingBox();
+  const hkvVec3 middle = body.GetCenter();
+  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop});
+}
+
 // Choice
 
 void SelectionManager::GetLastFrameResults()
@@ -218,7 +227,8 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
   if (enemy && (enemy->m_VisibleTime += Vision::GetTimer()->GetUnslowedTimeDifference()) < kTimeToShowEnemy)
     return;
   for (size_t i = 0; i < kSlotCount; ++i)
-    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i])
+    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i] &&
+        (i != kSlot_Skill || !enemy || IsFaceOrChestInSight(*enemy)))
       m_Slots[i] = candidate;
 }
 
