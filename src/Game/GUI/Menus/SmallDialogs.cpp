@@ -4,6 +4,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
@@ -16,6 +17,15 @@
 class PlayerChoiceDialog : public VDialog
 {
   V_DECLARE_CLASS
+
+private:
+  void OnTick(float seconds) override
+  {
+    VDialog::OnTick(seconds);
+    const bool usesPad = GetInputMap()->m_ActiveDevice == 1;
+    Items().Require("select").SetTextId(usesPad ? "ui_help_choose" : "ui_help_choose_mouse");
+    Items().Require("confirm").SetTextId(usesPad ? "ui_help_say" : "ui_help_say_mouse");
+  }
 };
 
 V_DEFINE_CLASS(PlayerChoiceDialog, VDialog, GameModule);
