@@ -107,14 +107,32 @@ void BuildBell(Shape& shape, const PartOptions&)
 }
 
 // Builds a key that winds a clock. It lies along x with its tip ahead. The origin is its middle, or with variant 1 the
-// handle.
+// handle. Variant 2 is smaller and upside down, for the bone of a fist that shows it: the handle is above the thumb.
 void BuildKey(Shape& shape, const PartOptions& options)
 {
-  const hkvVec3 handle = options.variant == 1 ? hkvVec3() : hkvVec3(-8, 0, 0.8f);
-  for (const float y : {-4.2f, 4.2f})
-    shape.Ring(Finish::Brass, handle + hkvVec3(0, y, 0), {1, 0, 0}, {0, 1, 0}, 4, 0.7f);
-  shape.Rod(Finish::Brass, handle, handle + hkvVec3(17, 0, 0), 0.8f, 8);
-  shape.Box(Finish::Brass, handle + hkvVec3(17, -1.4f, -1.4f), handle + hkvVec3(21, 1.4f, 1.4f), 0.3f);
+  const auto build = [&shape] {
+    for (const hkvVec3& loop : {hkvVec3(0, 3, 0), hkvVec3(0, -3, 0), hkvVec3(-3.9f, 0, 0)})
+      shape.At(loop, 0, [&] { shape.Sweep(Finish::Brass, MakeCircle(0.45f, 5), MakeRing(2.6f, 20), true, {0, 0, 1}); });
+    shape.Rod(Finish::Brass, {-1.5f, 0, 0}, {18, 0, 0}, 0.55f, 12);
+    for (const float collar : {2.6f, 3.8f, 15.4f})
+      shape.Rod(Finish::Brass, {collar, 0, 0}, {collar + 0.7f, 0, 0}, 1.1f, 12);
+    shape.Box(Finish::Brass, {17, -1.1f, -1.1f}, {21, 1.1f, 1.1f}, 0.25f);
+  };
+  if (options.variant == 2)
+    shape.InFrame({8.5f, 0, 0}, {-0.8f, 0, 0}, {0, -0.52f, 0.61f}, {0, 0.61f, 0.52f}, build);
+  else
+    shape.At(options.variant == 1 ? hkvVec3() : hkvVec3(-8, 0, 0.8f), 0, build);
+}
+
+void BuildCaseHatch(Shape& shape, const PartOptions&)  // in the lid of a showcase, hinged at the origin
+{
+  constexpr float kLength = 36, kHalfWidth = 21;
+  for (const float side : {-kHalfWidth, kHalfWidth})
+    shape.Rod(Finish::Brass, {0, side, 0.6f}, {kLength, side, 0.6f}, 0.9f, 8);
+  for (const float end : {0.0f, kLength})
+    shape.Rod(Finish::Brass, {end, -kHalfWidth - 0.9f, 0.6f}, {end, kHalfWidth + 0.9f, 0.6f}, 0.9f, 8);
+  shape.Rectangle(Finish::Glass, {0, -kHalfWidth, 0.6f}, {kLength, 0, 0}, {0, 2 * kHalfWidth, 0});
+  shape.Rectangle(Finish::Glass, {0, kHalfWidth, 0.5f}, {kLength, 0, 0}, {0, -2 * kHalfWidth, 0});
 }
 
 void BuildCushion(Shape& shape, const PartOptions&)  // carries a small treasure
@@ -337,6 +355,7 @@ constexpr Part kPropsParts[] = {
     {"panel", BuildPanel},
     {"bell", BuildBell},
     {"clock_key", BuildKey},
+    {"case_hatch", BuildCaseHatch},
     {"cushion", BuildCushion},
     {"case_lock", BuildCaseLock},
     {"pier", BuildPier, true},
