@@ -4,6 +4,7 @@
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneState.h"
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
@@ -204,7 +205,7 @@ TEST_F(AIInstanceTest, OneLongFrameDoesNotEndACharge)
 TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
 {
   constexpr float kCenter = 500.0f;
-  const auto chargesIntoPillar = [this](float aside) {
+  const auto chargesIntoPillar = [this](float aside, float avatarAside) {
     LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
       <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
         <Param name="$moveSpeedModifier" value="4"/></Action>
@@ -215,13 +216,16 @@ TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
     GetAIZone("hall").pillarArena.path = CreateVisPath({{kCenter, kCenter, 300}, {50, 900, 300}});
     const Enemy& bill = GetGuard("bill");
     GetKnowledge(bill).bullrushPath = {{50, kCenter, 0}, {950, kCenter + aside, 0}};
+    GetGame().m_Avatar = Spawn<Avatar>(hkvVec3(50, kCenter, 0) + hkvVec3(900, avatarAside, 0) * 5.0f);
     RunSeconds(4.0f);
+    GetGame().m_Avatar->DisposeObject();
+    GetGame().m_Avatar = nullptr;
     return bill.GetPosition().x < kCenter;
   };
-  EXPECT_TRUE(chargesIntoPillar(0.0f));
-  EXPECT_TRUE(chargesIntoPillar(145.0f));
-  EXPECT_TRUE(chargesIntoPillar(-145.0f));
-  EXPECT_FALSE(chargesIntoPillar(280.0f));
+  EXPECT_TRUE(chargesIntoPillar(0.0f, 0.0f));
+  EXPECT_TRUE(chargesIntoPillar(145.0f, 145.0f));
+  EXPECT_TRUE(chargesIntoPillar(-400.0f, 145.0f)) << "he last saw him beside the pillar";
+  EXPECT_FALSE(chargesIntoPillar(400.0f, 400.0f));
 }
 
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.

@@ -23,22 +23,48 @@
 
 #include <algorithm>
 
+// Returns the pillar behind which somebody at that place has taken shelter from the charge, or null. Nobody can stand
+// exactly behind a pillar while he watches the boss past its edge.
+static const VisPathNode_cl* FindShelter(const VisPath_cl& pillars, const hkvVec3& start, const hkvVec3& place)
+{
+  constexpr float kFarthestFromWay = 150.0f;  // from the pillar's middle; its edge is a metre nearer
+  const VisPathNode_cl* shelter = nullptr;
+  float nearest = kFarthestFromWay;
+  const hkvVec3 way = Flatten(place - start);
+  const hkvVec3 direction = way.GetNormalized();
+  for (int i = 0; i < pillars.GetPathNodeCount(); ++i)
+  {
+    const hkvVec3 toPillar = Flatten(pillars.GetPathNode(i)->GetPosition() - start);
+    const float ahead = toPillar.Dot(direction);
+    const float aside = (toPillar - direction * ahead).GetLength();
+    if (ahead <= 0.0f || ahead >= way.GetLength() || aside >= nearest)
+      continue;
+    nearest = aside;
+    shelter = pillars.GetPathNode(i);
+  }
+  return shelter;
+}
+
+// True if the boss has been called to a terminal, which he smashes wherever the avatar is.
+static bool LeadsToTerminal(const std::vector<hkvVec3>& path, const AIKnowledge& knowledge)
+{
+  constexpr float kReach = 150.0f;  // the path ends in front of the terminal
+  const VisBaseEntity_cl* terminal = knowledge.pickedTerminal.Get();
+  return terminal && Flatten(terminal->GetPosition() - path.back()).GetLength() < kReach;
+}
+
 std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
 {
-  constexpr float kReach = 130.0f;  // from the middle of a pillar to a boss who touches it
-  constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
-  const vPhysXCharacterController* controller = m_Context.enemy->GetController();
   const VisPath_cl* pillars = m_Context.zone ? m_Context.zone->pillarArena.path.Get() : nullptr;
-  if (!controller || !pillars || path.size() < 2)
+  if (!pillars || path.size() < 2 || LeadsToTerminal(path, *m_Context.knowledge))
     return path;
-  const NxSphere body{path.front() + kChest, controller->GetCapsuleRadius()};
-  const hkvVec3 way = path.back() - path.front();
-  const float share =
-      vPhysXModule::Get()->GetNxScene()->linearSphereSweep(body, way, {.mask = kCollisionMask_Geometry});
-  const hkvVec3 stop = path.front() + way * share;
-  const hkvVec3 pillar = FindNearestPathNode(stop, pillars)->GetPosition();
-  if (share < 1.0f && Flatten(pillar - stop).GetLength() < kReach)
-    path.back() = {pillar.x, pillar.y, path.back().z};
+  // The boss runs to where he last saw the avatar, which may be beside the pillar that hides him now.
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const VisPathNode_cl* shelter = avatar ? FindShelter(*pillars, path.front(), avatar->GetPosition()) : nullptr;
+  if (!shelter)
+    shelter = FindShelter(*pillars, path.front(), path.back());
+  if (shelter)
+    path.back() = {shelter->GetPosition().x, shelter->GetPosition().y, path.back().z};
   return path;
 }
 

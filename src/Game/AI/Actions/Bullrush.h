@@ -13,8 +13,8 @@ class Bullrush
 public:
   explicit Bullrush(AIContext& context) : m_Context(context) {}
 
-  // Returns the path with its end moved to the middle of a pillar that the boss would touch. He would slip past its
-  // edge, and hit somebody who has taken shelter behind it.
+  // Returns the path with its end moved to the middle of the pillar that shelters the avatar, or that the boss would
+  // only touch. He would slip past its edge.
   std::vector<hkvVec3> Aim(std::vector<hkvVec3> path) const;
   void Start();
   bool Update();         // returns false once something has stopped the boss
