@@ -120,6 +120,8 @@ public:
     m_Context.enemy->m_IsBeaming = m_Countdown > 0.0f;  // set in every frame, because it is not saved
     if (m_Context.enemy->m_IsBeaming)
       return kAIActionStatus_Running;
+    if (IsBesideAvatar(m_Context.knowledge->ostroSniperPoint))
+      selectTargetPoint();  // the avatar has come there in the meantime
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
     return kAIActionStatus_Succeeded;
   }
@@ -160,7 +162,8 @@ protected:
     m_Context.knowledge->ostroSniperPoint = point;
     return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
-  // Returns the points at other places than the selected one, which may be the initial point of the same place.
+  // Returns the points at other places than the selected one, which may be the initial point of the same place. Points
+  // beside the avatar are left out, unless there are no others.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
@@ -171,10 +174,18 @@ protected:
     std::erase_if(points, [selected](const auto* point) {
       return selected && point->GetPosition().GetDistanceTo(selected->GetPosition()) < kReached;
     });
+    if (!std::ranges::all_of(points, IsBesideAvatar))
+      std::erase_if(points, IsBesideAvatar);
     return points;
   }
 
 private:
+  static bool IsBesideAvatar(const OstroSniperPointBase* point)
+  {
+    constexpr float kReach = 900.0f;  // of a leap
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar && avatar->GetPosition().GetDistanceTo(point->GetPosition()) < kReach;
+  }
   // Returns false while the player strikes, and gives him time to leap to the boss and to strike there. A boss who has
   // been struck vanishes at once.
   bool TryToVanish()
