@@ -77,6 +77,11 @@ bool IsGuardLeft(const Enemy& enemy)
   return enemy.IsActive() && enemy.IsCombatantType();
 }
 
+bool IsBoss(const Enemy& enemy)
+{
+  return enemy.IsActive() && enemy.IsCombatantType() && !enemy.CanBeConfused();
+}
+
 int ShowGuardsLeft(VDialog& dialog)
 {
   int count = 0;

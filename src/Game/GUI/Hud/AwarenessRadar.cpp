@@ -25,6 +25,7 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
+#include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -254,9 +255,15 @@ void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
   if (!GetRadarDirection(hasBox ? box.GetCenter() : observer.GetPosition(), direction))
     return;
 
-  auto arrow = std::ranges::find_if(m_Arrows, [](const Arrow& one) { return !one.observer; });
+  const auto* enemy = VCast<Enemy>(&observer);
+  const bool isBoss = enemy && IsBoss(*enemy);
+  auto arrow =
+      std::ranges::find_if(m_Arrows, [&](const Arrow& one) { return !one.observer && one.isOfBoss == isBoss; });
   if (arrow == m_Arrows.end())
-    arrow = m_Arrows.insert(arrow, {nullptr, CreateHudMask("Textures/GUI/hud/awareness_arrow.zct")});
+    arrow = m_Arrows.insert(arrow, {nullptr,
+                                    CreateHudMask(isBoss ? "Textures/GUI/hud/awareness_arrow_boss.zct"
+                                                         : "Textures/GUI/hud/awareness_arrow.zct"),
+                                    isBoss});
   arrow->observer = &observer;
   VisScreenMask_cl& mask = arrow->mask->GetMask();
   const hkvVec2 scale = GetGuiScale();

@@ -56,6 +56,7 @@ private:
   {
     VWeakPtr<VisObject3D_cl> observer;  // null if the arrow is not used in this frame
     VSmartPtr<ScreenMaskHandle> mask;
+    bool isOfBoss = false;  // has a shape of its own
   };
 
   void BeginFrame();

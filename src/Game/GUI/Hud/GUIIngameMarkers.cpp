@@ -86,7 +86,7 @@ static const Enemy* FindBossAt(const hkvVec3& goal)
 {
   constexpr float kReach = 200.0f;  // the marker follows a boss who runs with a delay
   for (const Enemy& enemy : EnemyRange())
-    if (enemy.IsActive() && !enemy.CanBeConfused() && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
+    if (IsBoss(enemy) && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
       return &enemy;
   return nullptr;
 }
@@ -103,19 +103,22 @@ static bool HasVanished(const Enemy* markedBoss)
   return false;
 }
 
-// Places the marker at the edge of the picture to which the player has to turn.
+// Places the marker at the edge of the picture to which the player has to turn. Above or below a goal, it stays in line
+// with it.
 static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
 {
-  constexpr float kHalfView = 30.0f;  // degrees; the marker stands at the left or right edge for goals further aside
-  constexpr float kHeight = 0.4f;     // fraction of the picture, at those edges
+  constexpr float kHeight = 0.4f;  // fraction of the picture, at the left and right edges
   const VisObject3D_cl& camera = *GetMainCamera();
   const hkvVec3 toGoal = (goal - camera.GetPosition()).GetNormalized();
-  const float aside = std::clamp(GetYawBetween(toGoal, camera.GetDirection()) / kHalfView, -1.0f, 1.0f);
   const hkvVec2 size(marker.GetClientSize().x * marker.GetScale().x, marker.GetClientSize().y * marker.GetScale().y);
-  const hkvVec2 room = GetPictureSize() - size;
-  const float nearestEdge = toGoal.z > camera.GetDirection().z ? 0.0f : room.y;
-  marker.SetScreenAnchor(
-      {room.x * (0.5f + 0.5f * aside), std::abs(aside) < 1.0f ? nearestEdge : room.y * kHeight, 0.0f});
+  const hkvVec2 picture = GetPictureSize();
+  const hkvVec2 room = picture - size;
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  if (ProjectToScreen(goal, x, y, depth) && x >= 0.0f && x <= picture.x)
+    marker.SetScreenAnchor({std::clamp(x - size.x * 0.5f, 0.0f, room.x), y < 0.0f ? 0.0f : room.y, 0.0f});
+  else
+    marker.SetScreenAnchor(
+        {GetYawBetween(toGoal, camera.GetDirection()) < 0.0f ? 0.0f : room.x, room.y * kHeight, 0.0f});
 }
 
 // The player must always know where to look for his goal.

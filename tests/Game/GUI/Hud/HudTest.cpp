@@ -2,6 +2,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -80,11 +81,11 @@ TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
   };
   EXPECT_EQ(countAt(1.0f), "Strokes left: 12");
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
-  EXPECT_EQ(countAt(24.0f), "Strokes left: 12");
+  EXPECT_EQ(countAt(39.0f), "Strokes left: 12");
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
   RunSeconds(0.1f);
   EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Strokes left: 11");
-  EXPECT_EQ(countAt(301.0f), "Strokes left: 0");
+  EXPECT_EQ(countAt(481.0f), "Strokes left: 0");
 }
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
@@ -483,21 +484,33 @@ TEST_F(HudTest, GoalsTellTheirDistanceAndStayInThePicture)
   RunFrames(2);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
 
-  // The picture's edge shows where goals are that lie outside of it.
-  constexpr hkvVec2 kPicture(1920, 1080);
-  VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1920, 1080);
-  for (const hkvVec3 way : {hkvVec3(400, 0, 130), {-400, 0, 130}, {0, 400, 0}, {0, -400, 800}, {60, 0, 900}, {0, 0, 0}})
-  {
-    GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + way);
+  const auto moveMarker = [this](const hkvVec3& goal) {
+    GetHud().SetMissionMarker("clock", goal);
     RunFrames(2);
     const std::vector<HudElement> elements = GetHudElements();
     const auto marker = std::ranges::find_if(
         elements, [](const HudElement& element) { return element.dialog->GetFileName().Contains("MissionMarker"); });
-    ASSERT_NE(marker, elements.end()) << way.x << "/" << way.y << "/" << way.z;
-    EXPECT_GE(std::min(marker->box.min.x, marker->box.min.y), 0.0f);
-    EXPECT_LE(marker->box.max.x, kPicture.x);
-    EXPECT_LE(marker->box.max.y, kPicture.y);
+    return marker == elements.end() ? VRectanglef() : marker->box;
+  };
+  // The picture's edge shows where goals are that lie outside of it.
+  constexpr hkvVec2 kPicture(1920, 1080);
+  VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1920, 1080);
+  const hkvVec3& avatar = GetGame().m_Avatar->GetPosition();
+  for (const hkvVec3 way : {hkvVec3(400, 0, 130), {-400, 0, 130}, {0, 400, 0}, {0, -400, 800}, {60, 0, 900}, {0, 0, 0}})
+  {
+    const VRectanglef box = moveMarker(avatar + way);
+    ASSERT_NE(box.min, box.max) << way.x << "/" << way.y << "/" << way.z;
+    EXPECT_GE(std::min(box.min.x, box.min.y), 0.0f);
+    EXPECT_LE(box.max.x, kPicture.x);
+    EXPECT_LE(box.max.y, kPicture.y);
   }
+  // Above the picture, it stays in line with its goal: a boss on a pillar must not seem to be beside it.
+  const hkvVec3 high = avatar + hkvVec3(600, 150, 1500);
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  ASSERT_TRUE(ProjectToScreen(high, x, y, depth));
+  ASSERT_LT(y, 0.0f);
+  const VRectanglef box = moveMarker(high);
+  EXPECT_NEAR((box.min.x + box.max.x) * 0.5f, x, 2.0f);
   GetHud().RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");

@@ -114,7 +114,8 @@ public:
 };
 V_DEFINE_NODE(ShowBloodPointsNode, Node);
 
-// Marks the place that the player must reach. Without an object, removes the mark.
+// Marks the place that the player must reach. Without an object, removes the mark. With a length, the mark follows an
+// object that moves.
 class MissionGoalNode : public Node
 {
   V_DECLARE_CLASS
@@ -124,7 +125,11 @@ public:
   {
     list.Add<&MissionGoalNode::m_Goal>("Goal", "", "Name of the goal (if there are more than one goals).");
   }
-  void OnStart() override
+  void OnStart() override { PlaceMark(); }
+  void ExecEachFrame() override { PlaceMark(); }
+
+private:
+  void PlaceMark()
   {
     if (m_EngineObjectID.IsEmpty())
       return VaelGame::Get()->RemoveMissionGoal(m_Goal);
@@ -134,7 +139,6 @@ public:
                                                  position);
   }
 
-private:
   VString m_Goal;
 };
 V_DEFINE_NODE(MissionGoalNode, Node);
