@@ -296,6 +296,7 @@ private:
   bool m_bShadowLeapPressed = false;
   bool m_HasLeapt = false;          // the player has already leapt since he pressed the leap's control
   bool m_IsSneakToggleDue = false;  // requested while the avatar was busy
+  bool m_IsGiftDue = false;         // the same for a skill that needs no target, such as healing
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
   uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start

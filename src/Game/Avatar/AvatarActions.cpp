@@ -208,6 +208,8 @@ void Avatar::HandleControls()
   CarryOutLateRequest();
   if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
     OnSneakTogglePressed();
+  if (m_IsGiftDue && !IsBusy())
+    OnActivateSkillPressed();
   if (IsFree() && !GetInstantKillManager().NeedsAvatar())
     CrouchAgain();
 }
@@ -232,7 +234,7 @@ void Avatar::LetGoOfReleasedControls()
 void Avatar::ReleaseControls()
 {
   m_LateActions = 0;
-  m_IsSneakToggleDue = false;
+  m_IsSneakToggleDue = m_IsGiftDue = false;
   LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
@@ -263,9 +265,17 @@ void Avatar::OnVampiricVisionReleased()
 
 // Skills and kills. The same control opens doors, drains and kills.
 
+// Healing and other skills without a target count as soon as the avatar is free, however early the press is: who lies
+// on the ground presses at once. Scenes don't count.
 void Avatar::OnActivateSkillPressed()
 {
+  constexpr int kNoTarget = -1;
   const SkillManager& skills = GetSkillManager();
+  const Skill* selected = skills.GetSelectedSkill();
+  m_IsGiftDue = m_bAlive && IsBusy() && selected && selected->m_ActionTypes == kNoTarget &&
+                !VaelGame::Get()->IsBlocked(BlockKind::Borders);
+  if (m_IsGiftDue)
+    return;
   if (!m_bControlEnabled)
     return;
   if (skills.IsSkillActive(nullptr) || skills.IsSkillActive("vampiric_vision") || (m_bDragging && IsFree()))
@@ -443,7 +453,7 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
 
 void Avatar::EnterCutsceneMode(bool full)
 {
-  m_bShadowLeapPressed = m_IsSneakToggleDue = false;
+  m_bShadowLeapPressed = m_IsSneakToggleDue = m_IsGiftDue = false;
   m_LateActions = 0;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
