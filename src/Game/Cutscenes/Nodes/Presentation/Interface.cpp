@@ -1,4 +1,5 @@
 #include "Engine/Scene/Object3D.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -75,12 +76,19 @@ private:
 };
 V_DEFINE_NODE(ShowHintNode, Node);
 
-// Shows a progress bar that fills while the node is running.
+// Shows a progress bar that fills while the node is running. If its object is an enemy, whose blood the player drinks,
+// the bar continues where it was interrupted.
 class ProgressBarNode : public Node
 {
   V_DECLARE_CLASS
 
 public:
+  void OnStart() override
+  {
+    if (const Enemy* victim = FindVictim())
+      SetRemainingTime(m_Length * (1.0f - victim->m_DrunkShare));
+  }
+  void OnResume() override {}
   void ExecEachFrame() override
   {
     if (m_Length <= 0.0f)
@@ -90,9 +98,14 @@ public:
   }
   void OnEnd() override
   {
+    if (Enemy* victim = FindVictim())
+      victim->m_DrunkShare = GetProgress() < 1.0f ? GetProgress() : 0.0f;
     if (GetGUIIngame())
       GetGUIIngame()->FadeOutProgressBar();
   }
+
+private:
+  Enemy* FindVictim() { return m_EngineObjectID.IsEmpty() ? nullptr : GetObject<Enemy>(); }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
 
