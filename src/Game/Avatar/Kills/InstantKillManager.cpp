@@ -219,6 +219,15 @@ bool InstantKillManager::MayParry(const Enemy& victim) const
          victim.m_MeleeCounterPercentage > 0;
 }
 
+// What the last blows were like is no longer true when the next one begins, or when the victim lies on the ground.
+static void WithdrawWordsAboutBlows()
+{
+  if (GUIIngame* hud = GetGUIIngame())
+    for (const char* outdated :
+         {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight", "ui_notice_too_far"})
+      hud->WithdrawNotice(outdated);
+}
+
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 {
   Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
@@ -251,12 +260,8 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const Weapon* weapon = victim.GetWeapon();
   if (isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
-  GUIIngame* hud = GetGUIIngame();
-  if (!hud)
-    return;
-  for (const char* outdated : {"notice_parried", "ui_notice_fight", "ui_notice_too_far"})
-    hud->WithdrawNotice(outdated);
-  if (isCountered)
+  WithdrawWordsAboutBlows();
+  if (GUIIngame* hud = isCountered ? GetGUIIngame() : nullptr)
     hud->QueueNotice("notice_parried");
 }
 
@@ -389,6 +394,7 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   {
     if (!victim.StaysOnFeet())
       victim.DetachCharacterController();
+    WithdrawWordsAboutBlows();
     CountTakedown(victim);
   }
   victim.m_WasConfusedWhenDrained = false;

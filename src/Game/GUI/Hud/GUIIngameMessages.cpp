@@ -20,7 +20,6 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <cfloat>
 
 // Scripts continue behind the death screen, so some messages must be suppressed.
 static bool IsAvatarDead()
@@ -76,10 +75,13 @@ void GUIIngame::QueueNotice(const VString& textId)
 
 void GUIIngame::WithdrawNotice(const VString& textId)
 {
-  if (!m_Notices.empty() && m_Notices.front() == textId && m_NoticeTimer > 0.0f)
-    m_NoticeTimer = FLT_MIN;  // it fades out in the next frame
-  else
-    std::erase(m_Notices, textId);
+  const bool isShown = !m_Notices.empty() && m_Notices.front() == textId && m_NoticeTimer > 0.0f;
+  std::erase(m_Notices, textId);
+  if (!isShown)
+    return;
+  m_NoticeTimer = 0.0f;
+  if (m_NoticeDialog && m_NoticeDialog->IsVisible())
+    m_NoticeDialog->FadeOut();
 }
 
 // Updates the notices. Their time also passes while a cutscene hides the HUD, because they would be outdated
