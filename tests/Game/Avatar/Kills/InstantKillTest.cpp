@@ -283,7 +283,7 @@ TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
     LoadKills("drain_back,Drain,BACK\n");
     GetInstantKillManager().m_pForcedDrainTarget = isForced ? m_Bill : nullptr;
     StartKill(KillType_Drain);
-    RunSeconds(2.0f);
+    RunSeconds(1.0f);
     EXPECT_FALSE(HasPlayerBackControl());
     m_Avatar->ApplyDamage(hkvVec3::Unset(), 10.0f, true, false);
     EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken > 0.0f, !isForced);
