@@ -60,6 +60,7 @@ const Driver::Command Driver::kCommands[] = {
     {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns
+    {"turns", &Driver::TurnAround},            // N places where the view turns, fast and steadily
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png

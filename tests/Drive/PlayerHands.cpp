@@ -49,6 +49,11 @@ void Take(Device device)
   s_Device = device;
 }
 
+Device GetDevice()
+{
+  return s_Device;
+}
+
 void Press(Command command)
 {
   SetControl(command, 1.0f);

@@ -24,6 +24,7 @@ enum class Command
 };
 
 void Take(Device device);  // selects the device and releases all controls; at first the pad is selected
+Device GetDevice();
 
 void Push(const hkvVec3& direction, float strength);  // walks below 0.8, runs above; 0 releases the controls
 bool LookAt(const hkvVec3& point);  // turns the camera for one frame; true once the point is in the centre

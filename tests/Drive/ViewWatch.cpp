@@ -208,15 +208,15 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
 
 void ViewWatch::JudgeAvatar(const Avatar& avatar)
 {
-  constexpr float kTooMuch = 0.25f, kTooLittle = 0.008f, kLeastOpacity = 0.5f;
-  const std::vector<Ball> body = GetBody(avatar);
-  const float cover = MeasureCover(body);
-  const hkvVec3& eye = GetMainCamera()->GetPosition();
-  const bool isFree = std::ranges::any_of(std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM},
-                                          [&](BoneIndices bone) { return Sees(eye, avatar.GetBonePosition(bone)); });
-  Note(Fault::CoversPicture, cover > kTooMuch);
+  constexpr float kTooMuch = 0.25f, kLeastOpacity = 0.5f;
+  const auto isSeen = [&](BoneIndices bone) {
+    const hkvVec3 part = avatar.GetBonePosition(bone);
+    return IsInPicture(part) && Sees(GetMainCamera()->GetPosition(), part);
+  };
+  Note(Fault::CoversPicture, MeasureCover(GetBody(avatar)) > kTooMuch);
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
-  Note(Fault::OutOfPicture, cover < kTooLittle || !isFree);
+  Note(Fault::OutOfPicture,
+       !isSeen(BONE_HEAD) || std::ranges::none_of(std::array{BONE_SPINE2, BONE_LEFT_ARM, BONE_RIGHT_ARM}, isSeen));
 }
 
 void ViewWatch::JudgeRoom()

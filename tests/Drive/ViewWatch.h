@@ -21,7 +21,7 @@ private:
   {
     CoversPicture,   // the avatar fills more than a quarter of the picture
     Faded,           // he is less than half opaque
-    OutOfPicture,    // hardly any of him is in the picture, or a wall hides him
+    OutOfPicture,    // his head or his chest is out of the picture, or behind a wall
     FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     Jump,            // the camera has moved beside the avatar without a cause

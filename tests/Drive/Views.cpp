@@ -110,3 +110,61 @@ void Driver::RoamAlongWalls(const VString& text)
     RunSeconds(kTimeToRest);
   }
 }
+
+// Turns the view to the left. A pad's stick turns it at its own speed.
+void Driver::TurnView(float degreesPerSecond, float seconds)
+{
+  constexpr float kCountsPerDegree = 10.0f;
+  const bool usesPad = PlayerHands::GetDevice() == PlayerHands::Device::Pad;
+  if (usesPad)
+    VInput::InjectControl(GetControlCode("CT_PAD_RIGHT_STICK_X"), std::copysign(1.0f, -degreesPerSecond));
+  for (float time = 0.0f; time < seconds; time += Vision::GetTimer()->GetTimeDifference())
+  {
+    if (!usesPad)
+      VInput::InjectMouseMove(-degreesPerSecond * kCountsPerDegree * Vision::GetTimer()->GetTimeDifference(), 0.0f);
+    RunFrame();
+  }
+  PlayerHands::StopLooking();
+}
+
+// Stands near walls and furniture and looks around: half a turn in a fifth of a second, and a whole one steadily. Use
+// it with the console command views_watch.
+void Driver::TurnAround(const VString& text)
+{
+  constexpr float kFastTurn = 900.0f, kSteadyTurn = 120.0f;  // degrees per second
+  constexpr float kPitches[] = {0.0f, 0.0f, 30.0f, 0.0f, -25.0f};
+  constexpr int kPostures = 3;  // upright, crouching, in cover
+  constexpr float kTimeToSettle = 0.6f;
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  OddPlaces places(EngineRand());
+  const VaelGame& game = *VaelGame::Get();
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    PlayerHands::Take(i % 2 == 0 ? PlayerHands::Device::KeysAndMouse : PlayerHands::Device::Pad);
+    places.PlacePlayer(places.ChooseStart());
+    if (CameraMode* mode = game.GetCameraManager().GetCurrentMode())
+      mode->ResetBehindTarget(0.0f, true);
+    const int posture = i / 2 % kPostures;
+    if (game.m_Avatar->WantsToSneak() != (posture == 1))
+    {
+      PlayerHands::Press(PlayerHands::Command::Sneak);
+      RunFrame();
+      PlayerHands::Release(PlayerHands::Command::Sneak);
+    }
+    if (posture == 2)
+      PlayerHands::Press(PlayerHands::Command::Cover);
+    const float pitch = kPitches[i % std::size(kPitches)];
+    VInput::InjectMouseMove(0.0f, pitch * 10.0f);
+    RunSeconds(kTimeToSettle);
+    const float side = places.ChooseBetween(-1.0f, 1.0f) < 0.0f ? -1.0f : 1.0f;
+    TurnView(side * kFastTurn, 0.2f);
+    RunSeconds(kTimeToSettle);
+    TurnView(side * kSteadyTurn, 360.0f / kSteadyTurn);
+    RunSeconds(kTimeToSettle);
+    TurnView(-side * kFastTurn, 0.2f);
+    RunSeconds(kTimeToSettle);
+    PlayerHands::Release(PlayerHands::Command::Cover);
+  }
+}

@@ -72,7 +72,7 @@ bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
 
 void CameraManager::FadeTarget(float seconds)
 {
-  constexpr float kGoneDistance = 50.0f, kWholeDistance = 75.0f;
+  constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
   constexpr float kAimOpacity = 0.4f;    // while he stands before what the player aims at
   constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once

@@ -175,8 +175,10 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   float rise = m_Rise, lift = m_Lift, slide = m_Slide, glance = m_Glance, freeShare = m_FreeShare;
   Shoulder shoulder = m_Shoulder;
   shoulder.vainSearch = {};
-  bool hasTurnedAway = shoulder.place.IsValid();
-  hkvVec3 place = hasTurnedAway ? shoulder.place : hkvVec3();
+  // Values of a turn towards his shoulder, which saved games of version 13 and 14 hold
+  float turn = 0.0f, turnedFrom = 0.0f;
+  hkvVec3 turnPlace;
+  bool hasTurned = false;
   hkvVec3 pointToSee = m_PointToSee;
   float secondsToTurn = m_SecondsToTurn;
 
@@ -189,9 +191,9 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   exchange(current.yaw, current.pitch, wanted.yaw, wanted.pitch);
   exchange(offset.distance, offset.height, offset.side, rise, lift, freeShare);
   exchange(shoulder.offset.distance, shoulder.offset.height, shoulder.offset.side);
-  exchange(shoulder.turn, shoulder.restSeconds, shoulder.leftYaw, place.x, place.y, place.z);
+  exchange(turn, shoulder.restSeconds, turnedFrom, turnPlace.x, turnPlace.y, turnPlace.z);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
-  stream.Exchange(hasTurnedAway);
+  stream.Exchange(hasTurned);
   exchange(slide, glance, shoulder.freeSeconds);  // since version 14
   if (stream.IsWriting() || !isSound || !GetTarget())
     return;
@@ -205,7 +207,6 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Glance = glance;
   m_FreeShare = freeShare;
   m_Shoulder = shoulder;
-  m_Shoulder.place = hasTurnedAway ? place : hkvVec3::Unset();
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
@@ -228,7 +229,7 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
     return;
   const Angles before = m_Wanted;
   HandleInput(seconds, isLast);
-  TurnToShoulder(m_Wanted != before, seconds);
+  m_Shoulder.restSeconds = m_Wanted != before ? 0.0f : m_Shoulder.restSeconds + seconds;
   if (isLast)
     ChooseShoulder();
   UpdateWantedPosition(blend, seconds);

@@ -50,17 +50,12 @@ private:
   struct Shoulder
   {
     Offset offset{.side = 0.0f};  // a side of 0 stands for the usual view
-    float turn = 0.0f;            // degrees that the camera still has to turn
     float restSeconds = 0.0f;     // seconds since the player has turned the camera
     float freeSeconds = 0.0f;     // seconds for which the usual view has been free of walls
-    // The target's position when the camera turned there; unset once the target has moved on.
-    hkvVec3 place = hkvVec3::Unset();
-    float leftYaw = 0.0f;  // yaw from which the camera turned away at that place
-    struct Search          // the last search without a result; it isn't repeated for the same view
+    struct Search                 // the last search without a result; it isn't repeated for the same view
     {
       hkvVec3 place = hkvVec3::Unset();
       float yaw = 0.0f;
-      bool mayTurn = false;
     } vainSearch;
   };
 
@@ -88,23 +83,29 @@ private:
   void SlideAside(float radius);
   float FindHop() const;
   void RiseOverHead(float radius);
+  float GetLargestNod() const;
   float FindNod() const;
+  hkvVec2 GetWayToTarget() const;
+  hkvVec3 GetShoulders() const;
+  float FindHeightOverObstacle() const;
+  void GlanceAtTarget();
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();
   float FindRise(const hkvVec3& center, float radius) const;
   float FindLift() const;
   bool HasLittleRoom() const;
   float MeasureRoom(const Offset& offset, const Angles& angles) const;
-  void TurnToShoulder(bool isTurnedByPlayer, float seconds);
   void ChooseShoulder();
-  void FindShoulder(bool mayTurn);
+  void FindShoulder();
   struct ShoulderPlace
   {
     float distance;
     float side;
     float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
-  static constexpr float kFullGlance = 32.0f;    // degrees
+  static constexpr float kFullGlance = 40.0f;    // degrees
+  static constexpr float kFullNod = 20.0f;       // degrees
+  static constexpr float kHalfPicture = 25.0f;   // degrees below the middle that show him
   static constexpr float kHighestHop = 55.0f;    // height above the orbit's centre, which is at the target's eyes
   static constexpr float kNear = 95.0f;          // distance behind the target from which on he hides too much
   static constexpr float kClose = 55.0f;         // distance behind the target at which his back is near a wall
@@ -115,7 +116,7 @@ private:
   static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};
   static constexpr ShoulderPlace kHalfSeen{66.0f, 66.0f, 85.0f};
   static constexpr ShoulderPlace kHardlySeen{50.0f, 55.0f, 45.0f};
-  bool TakeShoulder(const ShoulderPlace& place, float side, float turn);
+  bool TakeShoulder(const ShoulderPlace& place, float side);
 
   Offset m_WantedOffset;
   Offset m_Offset;

@@ -5,12 +5,10 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 // Queries
 
@@ -168,24 +166,88 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
     CalmDown();
   // On its way aside, it may have passed the corner of a wall.
   m_CameraPosition = start + limitShare(m_SeenShare, m_CameraPosition - start, radius - kContact);
+  GlanceAtTarget();
 }
 
-// Returns the height above the orbit's centre from which a camera close to the target looks over his head.
+// Returns a point between the target's shoulders. He leans forward when he crouches.
+hkvVec3 OrbitCameraMode::GetShoulders() const
+{
+  struct Posture
+  {
+    float lean, depth;  // distances before his feet, and below the orbit's centre
+  };
+  constexpr Posture kUpright{5.0f, 14.0f}, kSneaking{25.0f, 14.0f}, kInCover{28.0f, 32.0f};
+  const int mode = m_Manager.GetCurrentModeId();
+  const bool isInCover = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
+  const bool isSneaking = mode == kCameraMode_Sneak || mode == kCameraMode_SneakStand;
+  const Posture posture = isInCover ? kInCover : isSneaking ? kSneaking : kUpright;
+  return GetOrbitCenter(m_Offset) + m_TargetRotation * hkvVec3(posture.lean, 0.0f, 0.0f) -
+         hkvVec3(0.0f, 0.0f, posture.depth);
+}
+
+// Returns how far the target is before the camera, and to the left, in the direction in which it looks.
+hkvVec2 OrbitCameraMode::GetWayToTarget() const
+{
+  const float yaw = (m_Current.yaw + m_Glance) / kDegreesPerRadian;
+  const hkvVec3 way = GetShoulders() - m_CameraPosition, ahead(std::cos(yaw), std::sin(yaw), 0.0f);
+  return {way.Dot(ahead), way.Dot({-ahead.y, ahead.x, 0.0f})};
+}
+
+// Returns the height above the orbit's centre from which a camera close to the target looks over his head, or a farther
+// one over a low obstacle before him. If it is beside him, it stays so low that his shoulders are in the picture.
 float OrbitCameraMode::FindHop() const
 {
   constexpr float kNearest = 35.0f, kFarthest = 140.0f;  // horizontal distances from the target
+  constexpr float kBehindHim = 28.0f, kBeside = 48.0f;   // distances aside
+  constexpr float kHeadRadius = 45.0f;                   // distance from his head at which it doesn't fill the picture
+  constexpr float kHead = 20.0f;                         // height above his shoulders
   if (m_WantedOffset.distance < kNear)                   // looks through the target's eyes
     return 0.0f;
   const float distance = Flatten(m_CameraPosition - m_TargetPosition).GetLength();
-  return kHighestHop * std::clamp((kFarthest - distance) / (kFarthest - kNearest), 0.0f, 1.0f);
+  const float hop = kHighestHop * std::clamp((kFarthest - distance) / (kFarthest - kNearest), 0.0f, 1.0f);
+  const hkvVec2 way = GetWayToTarget();
+  const float shoulders = GetShoulders().z - GetOrbitCenter(m_Offset).z;
+  const float lowestSeen = std::tan((m_Current.pitch + GetLargestNod() + kHalfPicture) / kDegreesPerRadian);
+  const float overShoulders = std::max(way.x * lowestSeen + shoulders, 0.0f);
+  const float clear = std::sqrt(std::max(kHeadRadius * kHeadRadius - way.x * way.x, 0.0f));
+  const float overHead = std::clamp(std::max(way.x * lowestSeen, clear) + shoulders + kHead, 0.0f, kHighestHop);
+  const float besideShare = std::clamp((std::abs(way.y) - kBehindHim) / (kBeside - kBehindHim), 0.0f, 1.0f);
+  return std::max(std::min(hop, std::lerp(overHead, overShoulders, besideShare)),
+                  std::min(FindHeightOverObstacle(), overShoulders));
 }
 
-// Returns the degrees by which a lifted camera looks further down, to keep him in the picture. A player who looks up or
-// down sees what he wants already.
+// Returns the least height above the orbit's centre from which the camera sees the target's shoulders, or 0 if there is
+// none.
+float OrbitCameraMode::FindHeightOverObstacle() const
+{
+  constexpr float kStep = 15.0f, kHighest = 75.0f, kSpace = 6.0f;
+  const hkvVec3 shoulders = GetShoulders();
+  const float center = GetOrbitCenter(m_Offset).z;
+  const float usual = center + (m_WantedPosition.z - center) * m_FreeShare;
+  for (float height = 0.0f; height <= kHighest; height += kStep)
+  {
+    const hkvVec3 eye(m_CameraPosition.x, m_CameraPosition.y, std::max(center + height, usual));
+    if (CameraSweepFraction(shoulders, eye - shoulders, kSpace) == 1.0f)
+      return height;
+  }
+  return 0.0f;
+}
+
+// A player who looks up sees what he wants already.
+float OrbitCameraMode::GetLargestNod() const
+{
+  constexpr float kNoNodPitch = -30.0f;
+  return kFullNod * std::clamp(1.0f - m_Current.pitch / kNoNodPitch, 0.0f, 1.0f);
+}
+
+// Returns the degrees by which a camera close to the target looks further down, to keep his shoulders in the picture.
 float OrbitCameraMode::FindNod() const
 {
-  constexpr float kFullNod = 12.0f, kNoNodPitch = 40.0f;
-  return kFullNod * m_Hop / kHighestHop * std::max(1.0f - std::abs(m_Current.pitch) / kNoNodPitch, 0.0f);
+  if (m_WantedOffset.distance < kNear)
+    return 0.0f;
+  const float below = m_CameraPosition.z - GetShoulders().z;
+  const float angle = std::atan2(below, std::max(GetWayToTarget().x, 1.0f)) * kDegreesPerRadian;
+  return std::clamp(angle - kHalfPicture - m_Current.pitch, 0.0f, GetLargestNod());
 }
 
 // Lifts a camera that is close to the target. From the height of his eyes, his face or his back would fill the picture.
@@ -225,7 +287,7 @@ void OrbitCameraMode::SlideAside(float radius)
   constexpr float kGain = 10.0f;       // or so much further than on this side
   const float yaw = m_Current.yaw / kDegreesPerRadian;
   const hkvVec3 ahead(std::cos(yaw), std::sin(yaw), 0.0f), left(-ahead.y, ahead.x, 0.0f);
-  const hkvVec3 way = m_CameraPosition - GetOrbitCenter(m_Offset);
+  const hkvVec3 way = m_CameraPosition - GetShoulders();
   const float behind = -way.Dot(ahead), aside = way.Dot(left);
   const auto limitByWalls = [&](float distance) {
     return distance * CameraSweepFraction(m_CameraPosition, left * distance, radius - kContact);
@@ -245,22 +307,15 @@ void OrbitCameraMode::SlideAside(float radius)
 // The camera is so far behind the target, and so far to the left. The side is 1 for the left and -1 for the right.
 void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
 {
-  constexpr float kSlideRate = 12.0f, kGlanceRate = 3.0f;           // per second
+  constexpr float kSlideRate = 12.0f;                               // per second
   constexpr float kCloseSlideRate = 50.0f, kFastestSlide = 900.0f;  // per second; cm per second
-  // Degrees per second. The view may turn faster while the player turns it anyway.
-  constexpr float kFastestGlance = 58.0f, kFastestGlanceInTurn = 180.0f;
-  constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kTouching = 25.0f;                                // his back touches the wall
   constexpr float kEdgeSlope = 0.85f, kHalfBody = 12.0f;            // the edge of the picture
-  constexpr float kSeenAngle = 36.0f, kSeenAngleCrouching = 24.0f;  // largest degrees aside that show him well
-  constexpr float kCrouchingHeight = 130.0f;                        // of the orbit's centre
   const float nearness = std::clamp((kNear - behind) / (kNear - kClose), 0.0f, 1.0f);
   const float slideShare = std::min(std::lerp(kSlideRate, kCloseSlideRate, nearness) * m_FrameSeconds, 1.0f);
-  const float glanceShare = m_Manager.IsPlayerAiming() ? 0.0f : std::min(kGlanceRate * m_FrameSeconds, 1.0f);
   if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
   {
     m_Slide = std::lerp(m_Slide, 0.0f, slideShare);
-    m_Glance = std::lerp(m_Glance, 0.0f, glanceShare);
     return;
   }
   const float closeness = std::clamp((kClose - behind) / (kClose - kTouching), 0.0f, 1.0f);
@@ -272,20 +327,31 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   const float wanted = side * std::clamp(aside * side, least, most);
   const float longestSlide = kFastestSlide * m_FrameSeconds;
   m_Slide += std::clamp((wanted - aside - m_Slide) * slideShare, -longestSlide, longestSlide);
-  // A crouching target near the side of the picture would be below its lower corner.
-  const float seenAngle = m_WantedOffset.height < kCrouchingHeight ? kSeenAngleCrouching : kSeenAngle;
-  const float angle = std::atan2(wanted, std::max(behind, 1.0f)) * kDegreesPerRadian;
-  const float glance = std::clamp(std::abs(angle) - seenAngle, 0.0f, kFullGlance);
+}
+
+// Turns the camera to a target that would be beside the picture, no further than necessary to show him at its edge.
+void OrbitCameraMode::GlanceAtTarget()
+{
+  constexpr float kRate = 12.0f;  // per second
+  // Degrees per second. The view may turn faster while the player turns it anyway.
+  constexpr float kFastest = 58.0f, kFastestInTurn = 300.0f;
+  constexpr float kSecondsAfterTurn = 0.5f;
+  constexpr float kSeenAngle = 34.0f;  // largest degrees aside that show him well
+  const hkvVec3 way = GetShoulders() - m_CameraPosition;
+  const float angle = std::remainder(std::atan2(way.y, way.x) * kDegreesPerRadian - m_Current.yaw, 360.0f);
+  const float missing = std::clamp(std::abs(angle) - kSeenAngle, 0.0f, kFullGlance);
+  const float wanted = m_WantedOffset.distance < kNear ? 0.0f : std::copysign(missing, angle);
+  const float share = m_Manager.IsPlayerAiming() ? 0.0f : std::min(kRate * m_FrameSeconds, 1.0f);
   const bool isTurning = m_Shoulder.restSeconds < kSecondsAfterTurn;
-  const float fastestGlance = (isTurning ? kFastestGlanceInTurn : kFastestGlance) * m_FrameSeconds;
-  m_Glance += std::clamp((-std::copysign(glance, angle) - m_Glance) * glanceShare, -fastestGlance, fastestGlance);
+  const float fastest = (isTurning ? kFastestInTurn : kFastest) * m_FrameSeconds;
+  m_Glance += std::clamp((wanted - m_Glance) * share, -fastest, fastest);
 }
 
 // The target has stepped behind a corner, and the camera had to jump to him. It jumps to his shoulder, because he
 // couldn't be seen from where it is now.
 void OrbitCameraMode::CutToShoulder()
 {
-  FindShoulder(false);
+  FindShoulder();
   if (m_Shoulder.offset.side == 0.0f)
     return;
   m_Offset = m_Shoulder.offset;
@@ -294,8 +360,7 @@ void OrbitCameraMode::CutToShoulder()
 }
 
 // Views over the shoulder. When the target has a wall behind him, he can't be seen from behind. The camera then moves
-// to one of his sides, even while the player turns it. If it also has to turn towards him, it waits until he stands and
-// the player doesn't touch the camera. The player may turn it away again.
+// to one of his sides, even while the player turns it.
 
 bool OrbitCameraMode::HasLittleRoom() const
 {
@@ -310,30 +375,6 @@ float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) c
   return CameraSweepFraction(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
 }
 
-void OrbitCameraMode::TurnToShoulder(bool isTurnedByPlayer, float seconds)
-{
-  constexpr float kRate = 4.0f;  // per second
-  if (isTurnedByPlayer || m_Manager.IsPlayerAiming())
-    m_Shoulder.turn = m_Shoulder.restSeconds = 0.0f;
-  m_Shoulder.restSeconds += seconds;
-  const float turn = m_Shoulder.turn * std::min(kRate * seconds, 1.0f);
-  m_Shoulder.turn -= turn;
-  m_Wanted.yaw += turn;
-}
-
-static bool IsAtRest(int cameraMode)
-{
-  return cameraMode == kCameraMode_Stand || cameraMode == kCameraMode_SneakStand ||
-         cameraMode == kCameraMode_CoverLeft || cameraMode == kCameraMode_CoverRight;
-}
-
-// In a fight, the player keeps an eye on his enemy, and the view must not turn away from him.
-static bool IsHunted()
-{
-  const AwarenessRadar* radar = GetAwarenessRadar();
-  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile;
-}
-
 static bool IsNearAngle(float degrees, float other, float tolerance)
 {
   return std::abs(std::remainder(degrees - other, 360.0f)) < tolerance;
@@ -342,14 +383,8 @@ static bool IsNearAngle(float degrees, float other, float tolerance)
 void OrbitCameraMode::ChooseShoulder()
 {
   constexpr float kEnoughRoom = 130.0f;
-  constexpr float kPatience = 0.6f;  // seconds
   // The usual view must be free for so long, or the camera would swing while the target dodges behind a corner.
   constexpr float kSecondsToReturn = 0.6f;
-  // Within this distance, the camera doesn't turn away from the same view twice.
-  constexpr float kSamePlaceRadius = 50.0f;
-  constexpr float kSameViewAngle = 40.0f;
-  if (!(m_TargetPosition.GetDistanceTo(m_Shoulder.place) < kSamePlaceRadius))
-    m_Shoulder.place = hkvVec3::Unset();
   const bool isUsual = m_Shoulder.offset.side == 0.0f;
   if (!GetPhysicsScene() || (isUsual && !HasLittleRoom()))
     return;
@@ -358,52 +393,37 @@ void OrbitCameraMode::ChooseShoulder()
   m_Shoulder.freeSeconds = isUsualFree && !isUsual ? m_Shoulder.freeSeconds + m_FrameSeconds : 0.0f;
   if (m_Shoulder.freeSeconds > kSecondsToReturn)
   {
-    m_Shoulder.offset.side = m_Shoulder.turn = m_Shoulder.freeSeconds = 0.0f;
+    m_Shoulder.offset.side = m_Shoulder.freeSeconds = 0.0f;
     return;
   }
-  if (m_Manager.IsPlayerAiming() || m_Shoulder.turn != 0.0f)
+  if (m_Manager.IsPlayerAiming())
     return;
-  const bool isRefused = m_Shoulder.place.IsValid() && IsNearAngle(m_Wanted.yaw, m_Shoulder.leftYaw, kSameViewAngle);
-  const bool isAtRest = m_Shoulder.restSeconds > kPatience && IsAtRest(m_Manager.GetCurrentModeId());
-  const bool mayTurn = !isRefused && isAtRest && !IsHunted();
   const bool isWhollySeen = m_Shoulder.offset.distance == kWhollySeen.distance;
   if (isUsual || !isWhollySeen || MeasureRoom(m_Shoulder.offset, m_Wanted) < kLittleRoom)
-    FindShoulder(mayTurn);
+    FindShoulder();
 }
 
-// Chooses the smallest turn with enough room, preferably on the side where the camera is.
-void OrbitCameraMode::FindShoulder(bool mayTurn)
+// Chooses the place that shows most of the target, preferably on the side where the camera is.
+void OrbitCameraMode::FindShoulder()
 {
-  constexpr float kTurns[] = {0.0f, 22.0f, 44.0f, 66.0f};
   constexpr float kSameAngle = 2.0f, kSamePlaceRadius = 5.0f;
   Shoulder::Search& last = m_Shoulder.vainSearch;
-  if (last.mayTurn >= mayTurn && IsNearAngle(last.yaw, m_Wanted.yaw, kSameAngle) &&
-      m_TargetPosition.GetDistanceTo(last.place) < kSamePlaceRadius)
+  if (IsNearAngle(last.yaw, m_Wanted.yaw, kSameAngle) && m_TargetPosition.GetDistanceTo(last.place) < kSamePlaceRadius)
     return;
   const float presentSide = m_Offset.side > 0.0f ? 1.0f : -1.0f;
-  for (const float turn : std::span(kTurns, mayTurn ? std::size(kTurns) : 1))
+  for (const ShoulderPlace& place : {kWhollySeen, kHalfSeen, kHardlySeen})
     for (const float side : {presentSide, -presentSide})
-      if (TakeShoulder(kWhollySeen, side, turn))
+      if (TakeShoulder(place, side))
         return;
-  for (const ShoulderPlace& place : {kHalfSeen, kHardlySeen})
-    for (const float side : {presentSide, -presentSide})
-      if (TakeShoulder(place, side, 0.0f))
-        return;
-  last = {m_TargetPosition, m_Wanted.yaw, mayTurn};
+  last = {m_TargetPosition, m_Wanted.yaw};
 }
 
 // Selects the place at the target's shoulder. Returns false if it has too little room.
-bool OrbitCameraMode::TakeShoulder(const ShoulderPlace& place, float side, float turn)
+bool OrbitCameraMode::TakeShoulder(const ShoulderPlace& place, float side)
 {
   const Offset offset{place.distance, m_WantedOffset.height, side * place.side};
-  if (MeasureRoom(offset, {m_Wanted.yaw - side * turn, m_Wanted.pitch}) < place.leastRoom)
+  if (MeasureRoom(offset, m_Wanted) < place.leastRoom)
     return false;
   m_Shoulder.offset = offset;
-  m_Shoulder.turn = -side * turn;
-  if (turn != 0.0f)
-  {
-    m_Shoulder.place = m_TargetPosition;
-    m_Shoulder.leftYaw = m_Wanted.yaw;
-  }
   return true;
 }

@@ -208,8 +208,9 @@ TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
   EXPECT_GT(GetCamera().GetPosition().GetDistanceTo({0, 0, 120}), 120.0f);
 }
 
-// If the target's back is close to a wall, the camera does not fit between them.
-TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
+// If the target's back is close to a wall, the camera does not fit between them. It shows him from the side, and turns
+// only when the player turns it.
+TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
@@ -222,20 +223,20 @@ TEST_F(CameraTest, LooksOverTheShoulderOfWhoeverStandsWithHisBackToAWall)
     m_Target->SetPosition({});
     GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
     GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    GetManager().m_ZoomFieldOfView = 30.0f;
-    RunSeconds(2.0f);
-    GetManager().m_ZoomFieldOfView = 0.0f;
-    EXPECT_LT(Flatten(getWay()).GetLength(), 75.0f) << "nobody turns the camera while the player aims";
-    RunSeconds(2.0f);
-    EXPECT_GT(getWay().GetLength(), 100.0f);
-    EXPECT_LT(getWay().GetAngleBetween(GetCamera().GetDirection()), 40.0f);
-
-    VInput::InjectMouseMove(-400, 0);
-    RunSeconds(1.0f);
-    const hkvVec3 chosen = GetCamera().GetDirection();
-    RunSeconds(3.0f);
-    EXPECT_LT(GetCamera().GetDirection().GetAngleBetween(chosen), 1.0f) << "the player has the last word";
-
+    for (const int counts : {0, -400, 200})
+    {
+      VInput::InjectMouseMove(static_cast<float>(counts), 0.0f);
+      RunSeconds(1.0f);
+      const hkvVec3 chosen = GetCamera().GetDirection();
+      EXPECT_GT(getWay().GetLength(), 60.0f) << counts;
+      EXPECT_LT(getWay().GetAngleBetween(chosen), 45.0f) << counts;
+      for (const float zoom : {0.0f, 30.0f, 0.0f})
+      {
+        GetManager().m_ZoomFieldOfView = zoom;
+        RunSeconds(2.0f);
+        EXPECT_LT(GetCamera().GetDirection().GetAngleBetween(chosen), 1.0f) << counts;
+      }
+    }
     m_Target->IncPosition({400, 0, 0});
     RunSeconds(3.0f);
     EXPECT_GT(getWay().GetLength(), 200.0f);
