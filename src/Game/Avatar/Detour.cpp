@@ -7,6 +7,14 @@
 namespace
 {
 constexpr int kNoWay = 100;
+
+// Right before an edge, only a long motion slides past it. Returns the direction to that side.
+hkvVec3 StepOffEdge(const vPhysXCharacterController& controller, const hkvVec3& direction)
+{
+  constexpr float kLong = 25.0f;  // cm
+  const hkvVec3 left(-direction.y, direction.x, 0.0f);
+  return controller.TryMotion({}, direction * kLong).Dot(left) >= 0.0f ? left : -left;
+}
 }
 
 hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3& position, const hkvVec3& move)
@@ -34,8 +42,10 @@ hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3
   const int stepsRight = m_Side > 0.0f ? kNoWay : CountSteps(controller, -1.0f, right);
   const int steps = std::min(stepsLeft, stepsRight);
   m_Side = steps == 0 || steps == kNoWay ? 0.0f : stepsLeft <= stepsRight ? 1.0f : -1.0f;
+  if (!IsOn() && free.GetLength() >= kLeastSpeed)
+    return free * move.GetLength();
   if (!IsOn())
-    return free.GetLength() >= kLeastSpeed ? free * move.GetLength() : hkvVec3();
+    return steps == 0 ? StepOffEdge(controller, direction) * move.GetLength() : hkvVec3();
   return (m_Side > 0.0f ? left : right).GetNormalized() * move.GetLength();
 }
 
