@@ -105,9 +105,11 @@ bool Avatar::HasLookedRound() const
   return m_TimeToLookRound <= 0.0f;
 }
 
+// Returns true if the press has had its effect. Otherwise, releasing the control strikes.
 bool Avatar::PerformAction(uint32_t actions)
 {
-  const bool hasStarted = GetSelectionManager()->PerformAction(actions);
+  SelectionManager& selection = *GetSelectionManager();
+  const bool hasStarted = selection.PerformAction(actions) || selection.HasStartedScene();
   m_HasLeapt |= hasStarted && (actions & kTeleportActions) != 0;
   return hasStarted;
 }

@@ -55,6 +55,7 @@ bool SelectionManager::PerformAction(uint32_t requested)
   static const int element = GetProfilingElementId(kNoProfilingElement, "\tPerformAction");
   const VProfilingScope profiling(element);
   m_Avatar = VaelGame::Get()->m_Avatar;
+  m_HasStartedScene = false;
   if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
     return false;
   if (requested & kInteractionActions)
@@ -191,6 +192,7 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
       if (!(actions & action))
         continue;
       overwrite->Perform(GetUsableActionName(action));
+      m_HasStartedScene = true;
       break;
     }
     return false;

@@ -48,8 +48,9 @@ public:
   // press uses only what he has had the time to read.
   void BeginPress();
   // Performs one of the requested UsableActionType actions on the object in the matching slot. Returns true if an
-  // action was started.
+  // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
   bool PerformAction(uint32_t requested);
+  bool HasStartedScene() const { return m_HasStartedScene; }
   bool IsOffered(uint32_t requested) const;  // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
   bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
@@ -153,6 +154,7 @@ private:
   bool m_IsOpponentNear = false;    // the same, wherever the avatar looks
   bool m_IsFightNear = false;       // one of them attacks; nothing that starts a scene is offered then
   bool m_IsRefusedInFight = false;  // the player looks at such a thing, within reach
+  bool m_HasStartedScene = false;   // by the last action
   float m_HuntTimeLeft = 0.0f;      // seconds; above 0 while a guard sees the avatar, and a little longer
   float m_BlowTimeLeft = 0.0f;      // the same for his takedowns
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
