@@ -8,6 +8,7 @@
 
 class ScreenMaskHandle;
 class VSoundObject;
+class VisBaseEntity_cl;
 class VisScreenMask_cl;
 
 // The heads-up display. Its dialogs are opened in the main GUI context when they are first needed, and stay open.
