@@ -132,7 +132,7 @@ private:
   // GUIIngameMarkers.cpp
   void UpdateMissionMarkers();
   void UpdateChallengePanel();
-  void UpdateStrokes();
+  void ShowStrokesLeft() const;
   void MarkLastGuards();
 
   bool m_IsVisible = false;
@@ -149,7 +149,6 @@ private:
   VSmartPtr<VDialog> m_ChallengeDialog;
   float m_SecondsToCount = 0.0f;  // time until the enemies are counted again
   int m_GuardsLeft = 0;           // when the enemies were last counted
-  int m_StrokesLeft = 0;          // of the challenge's clock
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;

@@ -15,13 +15,12 @@
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
-#include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
-#include "Game/World/References/ObjectReference.h"
+#include "Game/World/ChallengeClock.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -169,28 +168,10 @@ static bool IsLevelComplete()
   return GetGameGlobals()->m_LevelTime >= kStartTime;
 }
 
-// Penalties move the clock on, too.
-static int CountStrokesLeft(const CampaignLevel& level, float seconds)
-{
-  if (level.strokes <= 0 || level.bronzeTime <= 0.0f)
-    return 0;
-  const int struck = static_cast<int>(seconds * static_cast<float>(level.strokes) / level.bronzeTime);
-  return std::max(level.strokes - struck, 0);
-}
-
-// Lets the level's clock strike in time with the display.
-void GUIIngame::UpdateStrokes()
+void GUIIngame::ShowStrokesLeft() const
 {
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
-  const int strokesLeft = level ? CountStrokesLeft(*level, GetGameGlobals()->m_LevelTime) : 0;
-  if (strokesLeft < m_StrokesLeft)
-  {
-    if (auto* stroke = VCast<Cutscene>(ResolveObjectReference("challenge_stroke")))
-      stroke->SpawnWithParams({});
-    if (strokesLeft == 0)
-      QueueNotice("ui_notice_last_stroke");
-  }
-  m_StrokesLeft = strokesLeft;
+  const int strokesLeft = ChallengeClock::CountStrokesLeft(level, GetGameGlobals()->m_LevelTime);
   const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_strokes_left");
   const bool isCounted = level && level->strokes > 0;
   m_ChallengeDialog->Items().Require("strokes").SetText(isCounted ? FormatString("%s: %i", label.AsChar(), strokesLeft)
@@ -230,7 +211,7 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
-  UpdateStrokes();
+  ShowStrokesLeft();
   if (!IsLevelComplete())
   {
     m_SecondsToCount = 0.0f;

@@ -47,6 +47,7 @@ void PlayGameMode::Update()
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   DrawZoneInformation();
   VaelGame::Get()->Update();
+  m_ChallengeClock.Update();
   GetGUIIngame()->Update();
   UpdateLetterbox(seconds);
   UpdateFlashEffect(seconds);

@@ -3,6 +3,7 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Game/GUI/GameMode.h"
+#include "Game/World/ChallengeClock.h"
 #include "Game/World/GameHolds.h"
 
 class VisScreenMask_cl;
@@ -78,6 +79,8 @@ private:
   float m_FlashFactor = 0.0f;
   float m_FlashDuration = 0.0f;  // 0 if there is no flash
   float m_FlashElapsed = 0.0f;
+
+  ChallengeClock m_ChallengeClock;
 
   bool m_IsMouseHoldWanted = true;
   MouseHold m_MouseHold;

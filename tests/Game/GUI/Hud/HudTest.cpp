@@ -86,6 +86,9 @@ TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
   RunSeconds(0.1f);
   EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Strokes left: 11");
   EXPECT_EQ(countAt(481.0f), "Strokes left: 0");
+  GetHud().WithdrawNotice("ui_notice_ai_bodyfound");
+  RunSeconds(1.0f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr(GetLine("ui_notice_last_stroke").AsChar()));
 }
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
