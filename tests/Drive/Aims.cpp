@@ -7,6 +7,7 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/Animations/Character/Directions.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -55,6 +56,12 @@ float GetDistanceToView(const hkvVec3& point)
   return (way - GetEye().GetDirection() * way.Dot(GetEye().GetDirection())).GetLength();
 }
 
+// Returns by how many degrees the player would have to turn the view to the left or right to look at the point.
+float GetAngleAside(const hkvVec3& point)
+{
+  return std::abs(GetYawBetween(point - GetEye().GetPosition(), GetEye().GetDirection()));
+}
+
 // What the crosshair shows. Nothing beyond the range of a leap counts.
 struct View
 {
@@ -84,7 +91,8 @@ View GetView()
 const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
 {
   constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
-  constexpr hkvVec3 kHeightOfEmbers(0, 0, 20);
+  constexpr float kFarAside = 12.0f;  // degrees
+  constexpr hkvVec3 kHeightOfEmbers(0, 0, 90);
   const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   if (!mark)
     return view.floor && leap->IsUsableNow() ? "missing" : nullptr;
@@ -96,6 +104,8 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
     return "far from the floor in view";
   if (Look(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
     return "hidden";
+  if (GetAngleAside(mark->target) > kFarAside && GetDistanceToView(mark->target) > kFarFromRailing)
+    return "to the side of the view";
   return mark->target.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kHop ? "beside Ilan" : nullptr;
 }
 }
@@ -147,7 +157,7 @@ void Driver::AimAround(const VString& countAndPictures)
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   OddPlaces tour(EngineRand());
   PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
-  int faults = 0;
+  int faults = 0, withoutMark = 0;
   for (int i = 0; i < count && !m_HasGameEnded; ++i)
   {
     tour.PlacePlayer(tour.ChooseStart());
@@ -158,6 +168,7 @@ void Driver::AimAround(const VString& countAndPictures)
     const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
     const hkvVec3 start = avatar.GetPosition(), target = mark ? mark->target : hkvVec3();
     const char* fault = FindFaultOfMark(GetView(), mark);
+    withoutMark += mark ? 0 : 1;
     if (!pictures.IsEmpty())
       DrawAndSavePicture(FormatString("%s%03i.png", pictures.AsChar(), i));
     if (!fault && JumpsWhenHandTrembles())
@@ -180,7 +191,7 @@ void Driver::AimAround(const VString& countAndPictures)
     ConsolePrint("the mark is %s: from %.0f %.0f %.0f to %.0f %.0f %.0f", fault, start.x, start.y, start.z, target.x,
                  target.y, target.z);
   }
-  ConsolePrint("%i of %i marks are not where the player looks", faults, count);
+  ConsolePrint("%i of %i marks are not where the player looks, and %i views have none", faults, count, withoutMark);
   if (faults > count / kViewsPerFault)
     Fail("the marks don't follow the view");
 }

@@ -104,6 +104,7 @@ private:
   void LookAnywhere(OddPlaces& tour);
   bool JumpsWhenHandTrembles();
 
+  void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
   void LookAround(const VString& count);              // in Views.cpp
   void RoamAlongWalls(const VString& count);          // the same
   void TurnAround(const VString& count);              // the same

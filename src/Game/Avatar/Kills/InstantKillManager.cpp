@@ -468,12 +468,16 @@ static bool LeadsPast(const hkvVec3& person, const hkvVec3& start, const hkvVec3
 
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
+  return FindApproach(victim, m_pAvatar->GetPosition());
+}
+
+std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const hkvVec3& start) const
+{
   constexpr int kSteps = 8;                             // to each side
   constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
   constexpr float kStep = 15.0f;                        // degrees
   constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
   constexpr hkvVec3 kHighestStep(0, 0, 26);
-  const hkvVec3& start = m_pAvatar->GetPosition();
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
   const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };

@@ -4,6 +4,7 @@
 #include "Engine/Physics/Raycast.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -91,22 +92,33 @@ private:
   void SearchCoverAround(const hkvVec3& origin);
 
   // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
+  struct Choice
+  {
+    float cost;  // the lower, the better
+    hkvVec3 point;
+  };
   void SearchInView(const Avatar& avatar);
   bool LookAhead(const Avatar& avatar);
   bool CanKeepTarget() const;
   bool IsTrembling(const CoverCandidate& found) const;
-  bool IsFloorInView(const hkvVec3& ground) const;
+  bool IsFloorInView(const hkvVec3& ground, float markHeight) const;
   bool HasRoomToStand(const hkvVec3& feet) const;
-  bool IsBehindAvatar(const hkvVec3& place) const;
+  bool IsHiddenByAvatar(const hkvVec3& place) const;
   bool IsTooNear(const hkvVec3& place) const;
   bool IsInUnseenDanger(const hkvVec3& place) const;
-  std::optional<CoverCandidate> FindFloor(const hkvVec3& point) const;
+  std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   hkvVec3 GetPointBeforeView() const;
   hkvVec3 GetPointBeyondView() const;
+  bool IsWorthALeap(const CoverCandidate& place) const;
+  std::optional<CoverCandidate> ChoosePlace(std::vector<Choice> choices, float emberHeight,
+                                            const std::function<bool(const CoverCandidate&)>& isAccepted) const;
+  std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
+  bool LooksAtFloor() const;
   const Enemy* FindEnemyInView() const;
+  std::vector<Choice> ListPlacesAround(const Enemy& enemy) const;
   std::optional<CoverCandidate> FindPlaceAtEnemy() const;
 
   // Tests of candidates (CoverTests.cpp)

@@ -5,13 +5,16 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
@@ -23,6 +26,7 @@
 
 namespace
 {
+constexpr float kRingHeight = 15.0f, kEmberHeight = 60.0f, kHighestEmbers = 90.0f;  // of the mark above the floor
 constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
 
 // True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
@@ -81,10 +85,9 @@ void CoverFinder::SearchInView(const Avatar& avatar)
 // The last target may lie beside an obstacle, and have come just out of sight. Then its embers are still seen.
 bool CoverFinder::CanKeepTarget() const
 {
-  constexpr hkvVec3 kEmbers(0.0f, 0.0f, 60.0f);
   const hkvVec3& last = m_MainTarget.target;
   return m_MainTarget.isValid && last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
-         TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + kEmbers);
+         TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
 }
 
 // True if the mark would jump although the player has hardly moved the crosshair.
@@ -134,20 +137,19 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
 // Places
 
 // True for floor in reach where the player would see the mark.
-bool CoverFinder::IsFloorInView(const hkvVec3& ground) const
+bool CoverFinder::IsFloorInView(const hkvVec3& ground, float markHeight) const
 {
-  constexpr hkvVec3 kMarkHeight(0.0f, 0.0f, 15.0f);
   return ground.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(ground) && IsInsideAllowedArea(ground) &&
-         IsFloor(ground) && !CastCoverRay(m_View.eye, ground + kMarkHeight);
+         IsFloor(ground) && !CastCoverRay(m_View.eye, ground + hkvVec3(0.0f, 0.0f, markHeight));
 }
 
 // Finds a free place on the floor below or slightly above the point.
-std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point) const
+std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point, float markHeight) const
 {
   constexpr float kStep = 30.0f, kDeepest = 800.0f;
   const std::optional<VisPhysicsHit_t> ground =
       CastCoverRay(point + hkvVec3(0.0f, 0.0f, kStep), point - hkvVec3(0.0f, 0.0f, kDeepest));
-  if (!ground || ground->fraction <= 0.0f || !IsFloorInView(ground->point))
+  if (!ground || ground->fraction <= 0.0f || !IsFloorInView(ground->point, markHeight))
     return std::nullopt;
   CoverCandidate place;
   place.kind = CoverKind::Position;
@@ -163,10 +165,10 @@ bool CoverFinder::HasRoomToStand(const hkvVec3& feet) const
   return TestCapsule(feet + kUpperHalf) == 0;
 }
 
-// True if the avatar stands between the camera and that place, so that the player wouldn't see the mark.
-bool CoverFinder::IsBehindAvatar(const hkvVec3& place) const
+// True if the avatar stands between the camera and that place, so that the player wouldn't see most of the mark.
+bool CoverFinder::IsHiddenByAvatar(const hkvVec3& place) const
 {
-  constexpr float kWidth = 45.0f;
+  constexpr float kWidth = 35.0f;
   const hkvVec3 way = Flatten(place - m_View.eye), toAvatar = Flatten(m_View.feet - m_View.eye);
   const hkvVec3 direction = way.GetNormalized();
   const float distance = toAvatar.Dot(direction);
@@ -195,7 +197,7 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
-  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || !IsFloorInView(cover.groundPoint) ||
+  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || !IsFloorInView(cover.groundPoint, kRingHeight) ||
       !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover) ||
       (HidesStanding(cover) && !IsCoverControlHeld()))
     return std::nullopt;
@@ -226,59 +228,92 @@ hkvVec3 CoverFinder::GetPointBeyondView() const
   return point;
 }
 
-// Tries the point itself, and then a grid around it, beginning with the nearest point. The player looks past a thing
-// right before him. The last target counts as nearer than it is, so that the choice between two sides of an obstacle
-// doesn't change with each tremble of the hand.
-std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
+// True for a place where the player would see the mark and come to no harm.
+bool CoverFinder::IsWorthALeap(const CoverCandidate& place) const
 {
-  constexpr float kSpacing = 40.0f;
-  constexpr int kAhead = 12, kBack = 22, kAside = 4;  // steps
-  constexpr float kLoyalty = 60.0f, kHidden = 120.0f, kNear = 250.0f;
-  const auto find = [this](const hkvVec3& at) {
-    const std::optional<CoverCandidate> place = FindFloor(at);
-    return place && !IsTooNear(place->target) && !IsInUnseenDanger(place->target) ? place : std::nullopt;
-  };
-  hkvVec3 point = GetPointBeforeView();
-  if (const std::optional<CoverCandidate> place = find(point))
-    return place;
-  if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
-    point = GetPointBeyondView();
+  return !IsTooNear(place.target) && !IsInUnseenDanger(place.target) && !IsHiddenByAvatar(place.target);
+}
 
-  const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
-  const hkvVec3 side(ahead.y, -ahead.x, 0.0f);
-  std::vector<std::pair<float, hkvVec3>> points;
-  for (int i = -kBack; i <= kAhead; ++i)
+// Returns the cheapest of the places that are free and accepted. If a crate or a skylight hides the ring, and only its
+// embers can be seen, a place that costs a little more is better.
+std::optional<CoverCandidate> CoverFinder::ChoosePlace(
+    std::vector<Choice> choices, float emberHeight, const std::function<bool(const CoverCandidate&)>& isAccepted) const
+{
+  constexpr float kEmbersOnly = 100.0f;
+  std::ranges::sort(choices, {}, &Choice::cost);
+  std::optional<CoverCandidate> withEmbers;
+  float highest = FLT_MAX;
+  for (const auto& [cost, point] : choices)
   {
-    for (int j = -kAside; j <= kAside; ++j)
+    if (cost > highest)
+      break;
+    const std::optional<CoverCandidate> place = FindFloor(point, emberHeight);
+    if (!place || !isAccepted(*place))
+      continue;
+    if (IsFloorInView(place->groundPoint, kRingHeight) && !IsHiddenByAvatar(place->target))
+      return place;
+    if (!withEmbers)
+      highest = cost + kEmbersOnly;
+    withEmbers = withEmbers ? withEmbers : place;
+  }
+  return withEmbers;
+}
+
+// Lists places around the point. On the screen, a place to the left or right of the crosshair seems farther away than
+// one before or behind the point. The last target counts as nearer than it is, so that the choice between two sides of
+// an obstacle doesn't change with each tremble of the hand.
+std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& point) const
+{
+  constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 60.0f;
+  constexpr int kColumns = 3;  // to each side
+  constexpr float kColumnAngle = 3.0f, kCostOfDegree = 25.0f;
+  const hkvVec3 way = Flatten(point - m_View.eye);
+  const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
+  std::vector<Choice> places;
+  for (int column = -kColumns; column <= kColumns; ++column)
+  {
+    const float angle = kColumnAngle * static_cast<float>(column);
+    const hkvVec3 direction = RotateAroundUpAxis(way.GetNormalized(), angle);
+    for (float distance = way.GetLength() + kBeyond; distance > nearest; distance -= kSpacing)
     {
-      const hkvVec3 offset = (ahead * static_cast<float>(i) + side * static_cast<float>(j)) * kSpacing;
-      const bool isAtLastTarget =
-          m_MainTarget.isValid && Flatten(point + offset - m_MainTarget.target).GetLength() <= kSpacing;
-      points.emplace_back(
-          offset.GetLength() - (isAtLastTarget ? kLoyalty : 0.0f) + (IsBehindAvatar(point + offset) ? kHidden : 0.0f),
-          point + offset);
+      const hkvVec3 place = hkvVec3(m_View.eye.x, m_View.eye.y, point.z) + direction * distance;
+      const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
+      places.push_back(
+          {std::abs(distance - way.GetLength()) + std::abs(angle) * kCostOfDegree - (isLastTarget ? kLoyalty : 0.0f),
+           place});
     }
   }
-  std::ranges::sort(points, {}, &std::pair<float, hkvVec3>::first);
-  for (const auto& [distance, at] : points)
-  {
-    if (std::optional<CoverCandidate> place = find(at))
-      return MoveTowards(point, *place);
-  }
-  return std::nullopt;
+  return places;
+}
+
+// Tries the point itself, and then the places around it. The player looks past a thing right before him. Without free
+// floor close to the crosshair there is no leap, because it would lead to a place for which nobody has asked.
+std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
+{
+  constexpr float kNear = 250.0f;
+  const auto isWorthALeap = [this](const CoverCandidate& place) { return IsWorthALeap(place); };
+  hkvVec3 point = GetPointBeforeView();
+  const std::optional<CoverCandidate> there = FindFloor(point, kRingHeight);
+  if (there && !IsTooNear(there->target) && !IsInUnseenDanger(there->target))
+    return there;
+  if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
+    point = GetPointBeyondView();
+  const std::optional<CoverCandidate> place = ChoosePlace(ListPlacesInView(point), kEmberHeight, isWorthALeap);
+  return place ? std::optional(MoveTowards(point, *place)) : std::nullopt;
 }
 
 // Moves a place of the grid to the edge of the free floor, so that it glides along when the view turns.
 CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandidate& place) const
 {
   constexpr int kHalvings = 4;
+  const float markHeight = IsFloorInView(place.groundPoint, kRingHeight) ? kRingHeight : kEmberHeight;
   CoverCandidate best = place;
   hkvVec3 blocked = point;
   for (int i = 0; i < kHalvings; ++i)
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
-    const std::optional<CoverCandidate> nearer = FindFloor(middle);
-    if (nearer && !IsTooNear(nearer->target) && !IsInUnseenDanger(nearer->target))
+    const std::optional<CoverCandidate> nearer = FindFloor(middle, markHeight);
+    if (nearer && IsWorthALeap(*nearer))
       best = *nearer;
     else
       blocked = middle;
@@ -288,10 +323,20 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
 
 // Enemies
 
-// Finds the enemy at whom the player looks. He may miss him by a little.
+// True for a point at which the player can leap without any doubt about what he means.
+bool CoverFinder::LooksAtFloor() const
+{
+  constexpr float kSteepest = 0.7f;  // of a floor: the upward part of its normal
+  return m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(m_View.point);
+}
+
+// Finds the enemy at whom the player looks. He may miss him by a little, and by more unless he looks at free floor. Of
+// somebody behind a low wall, he sees only the head.
 const Enemy* CoverFinder::FindEnemyInView() const
 {
-  constexpr float kReach = 30.0f, kReachShare = 0.01f;
+  constexpr float kReach = 30.0f, kReachShare = 0.01f, kReachShareWithoutFloor = 0.06f;
+  constexpr hkvVec3 kHead(0.0f, 0.0f, 155.0f);
+  const float reachShare = LooksAtFloor() ? kReachShare : kReachShareWithoutFloor;
   const Enemy* chosen = nullptr;
   float nearest = 1.0f;
   for (const Enemy& enemy : EnemyRange())
@@ -302,8 +347,10 @@ const Enemy* CoverFinder::FindEnemyInView() const
     const float distance = way.Dot(m_View.direction);
     hkvVec3 aside = way - m_View.direction * distance;
     aside.z += std::clamp(-aside.z, 0.0f, enemy.GetBoundingBox().GetExtent().z);
-    const float share = aside.GetLength() / (kReach + distance * kReachShare);
-    if (distance <= 0.0f || share >= nearest || CastCoverRay(m_View.eye, enemy.GetPosition() + kChest))
+    const float share = aside.GetLength() / (kReach + distance * reachShare);
+    if (distance <= 0.0f || share >= nearest ||
+        (CastCoverRay(m_View.eye, enemy.GetPosition() + kChest) &&
+         CastCoverRay(m_View.eye, enemy.GetPosition() + kHead)))
       continue;
     nearest = share;
     chosen = &enemy;
@@ -311,37 +358,42 @@ const Enemy* CoverFinder::FindEnemyInView() const
   return chosen;
 }
 
-// Of the places around the enemy that don't lie beyond him, chooses the one that is most behind his back.
+// Lists places around the enemy. The best ones are behind his back, close to him, and not beyond him, because the view
+// would have to turn round after the leap.
+std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& enemy) const
+{
+  constexpr int kDirections = 18;
+  constexpr float kNearest = 110.0f, kFarthest = 210.0f, kSpacing = 50.0f;
+  constexpr float kBeside = 90.0f, kCostBeyond = 1.2f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
+  const hkvVec3 back = -Flatten(enemy.GetDirection());
+  const hkvVec3 towardsAvatar = Flatten(m_View.feet - enemy.GetPosition()).GetNormalized();
+  std::vector<Choice> places;
+  for (int i = 0; i < kDirections; ++i)
+  {
+    const hkvVec3 direction = RotateAroundUpAxis(towardsAvatar, 360.0f / kDirections * static_cast<float>(i));
+    const float beyond = std::max(direction.GetAngleBetween(towardsAvatar) - kBeside, 0.0f);
+    for (float distance = kNearest; distance <= kFarthest; distance += kSpacing)
+    {
+      const hkvVec3 place = enemy.GetPosition() + direction * distance;
+      const bool isLastTarget =
+          m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearest * 0.5f;
+      places.push_back({direction.GetAngleBetween(back) + beyond * kCostBeyond +
+                            (distance - kNearest) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
+                        place});
+    }
+  }
+  return places;
+}
+
+// Finds a place from which a blow reaches the enemy at whom the player looks. He shows where to look for its embers.
 std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
 {
-  constexpr float kDistance = 110.0f;
   constexpr float kShortest = 60.0f;
-  constexpr int kSteps = 3;                                                // to each side
-  constexpr float kStepAngle = 30.0f, kLoyalty = 20.0f, kHidden = 120.0f;  // degrees
   const Enemy* enemy = FindEnemyInView();
   if (!enemy)
     return std::nullopt;
-  const hkvVec3 back = -Flatten(enemy->GetDirection());
-  const hkvVec3 towardsAvatar = Flatten(m_View.feet - enemy->GetPosition()).GetNormalized();
-  const hkvVec3 side(towardsAvatar.y, -towardsAvatar.x, 0.0f);
-  std::optional<CoverCandidate> best;
-  float smallest = 360.0f;
-  for (int i = -kSteps; i <= kSteps; ++i)
-  {
-    const float angle = static_cast<float>(i) * kStepAngle / kDegreesPerRadian;
-    const hkvVec3 direction = towardsAvatar * std::cos(angle) + side * std::sin(angle);
-    const hkvVec3 at = enemy->GetPosition() + direction * kDistance;
-    const bool isAtLastTarget =
-        m_MainTarget.isValid && Flatten(at - m_MainTarget.target).GetLength() <= kDistance * 0.5f;
-    const float toBack =
-        direction.GetAngleBetween(back) - (isAtLastTarget ? kLoyalty : 0.0f) + (IsBehindAvatar(at) ? kHidden : 0.0f);
-    if (toBack >= smallest)
-      continue;
-    const std::optional<CoverCandidate> place = FindFloor(at);
-    if (!place || place->target.GetDistanceTo(m_View.feet) < kShortest || IsInUnseenDanger(place->target))
-      continue;
-    smallest = toBack;
-    best = place;
-  }
-  return best;
+  return ChoosePlace(ListPlacesAround(*enemy), kHighestEmbers, [this, enemy](const CoverCandidate& place) {
+    return place.target.GetDistanceTo(m_View.feet) >= kShortest && !IsInUnseenDanger(place.target) &&
+           GetInstantKillManager().FindApproach(*enemy, place.target);
+  });
 }

@@ -1,0 +1,135 @@
+#include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/UsableActions.h"
+#include "Game/Console/ConsoleRecord.h"
+#include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/World/References/ObjectReference.h"
+#include "Game/World/VaelGame.h"
+#include "tests/Drive/Driver.h"
+#include "tests/Drive/OddPlaces.h"
+#include "tests/Drive/PlayerHands.h"
+
+#include <cmath>
+
+namespace
+{
+const VisContextCamera_cl& GetEye()
+{
+  return *VisRenderContext_cl::GetMainContext()->GetCamera();
+}
+
+// Returns the part of the enemy at which a player would aim: his chest or, behind something low, his head.
+std::optional<hkvVec3> FindVisiblePart(const Enemy& enemy)
+{
+  for (const float height : {115.0f, 155.0f})
+  {
+    const hkvVec3 part = enemy.GetPosition() + hkvVec3(0, 0, height);
+    if (!vPhysXModule::Get()->GetNxScene()->raycastClosestShape(GetEye().GetPosition(), part,
+                                                                {.mask = kCollisionMask_CoverWall}))
+      return part;
+  }
+  return std::nullopt;
+}
+
+// Puts the enemy at an odd place, and the player at another from which he may leap to him.
+bool PlaceApart(OddPlaces& tour, Enemy& enemy)
+{
+  constexpr float kNearest = 400.0f, kFarthest = 950.0f;
+  constexpr int kTries = 30;
+  const hkvVec3 post = tour.ChooseStart();
+  for (int i = 0; i < kTries; ++i)
+  {
+    const float angle = tour.ChooseBetween(0.0f, 6.28f);
+    hkvVec3 place = post + hkvVec3(std::cos(angle), std::sin(angle), 0) * tour.ChooseBetween(kNearest, kFarthest);
+    if (!OddPlaces::FindFloor(place) || !tour.CanStandAt(place))
+      continue;
+    enemy.SetPatrolPath(nullptr);
+    enemy.TeleportTo(post, true, true);
+    enemy.SetOrientation({tour.ChooseBetween(0.0f, 360.0f), 0.0f, 0.0f});
+    enemy.SetGuardPosition(enemy.GetPosition(), enemy.GetDirection(), false);
+    tour.PlacePlayer(place);
+    return true;
+  }
+  return false;
+}
+
+// Turns the crosshair to the enemy while the player aims, or closely past him.
+void AimAt(const Enemy& enemy, const hkvVec3& aside)
+{
+  constexpr hkvVec3 kChest(0, 0, 120);
+  PlayerHands::LookAt(FindVisiblePart(enemy).value_or(enemy.GetPosition() + kChest) + aside);
+}
+}
+
+// Leaps at the enemy from random places around him. Then a blow must be offered.
+void Driver::PounceAround(const VString& text)
+{
+  constexpr float kTimeToSettle = 0.4f, kTimeToTurn = 1.0f, kTimeToAim = 0.4f, kLongestLeap = 4.0f;  // seconds
+  constexpr float kTimeToNotice = 0.5f, kAside = 30.0f;
+  constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
+  const std::vector<VString> words = SplitString(text, ' ', true);
+  int count = 0;
+  auto* enemy = words.size() < 2 ? nullptr : VCast<Enemy>(ResolveObjectReference(words[1].AsChar()));
+  if (!enemy || !ReadFrameCount(words[0], count))
+    return Fail("leaps at whom?");
+  const auto takePicture = [&](int leap, const char* moment) {
+    if (words.size() > 2)
+      DrawAndSavePicture(FormatString("%s%03i%s.png", words[2].AsChar(), leap, moment));
+  };
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  OddPlaces tour(EngineRand());
+  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
+  int leaps = 0, misses = 0;
+  for (int tries = 0; leaps < count && tries < count * kTriesPerLeap && !m_HasGameEnded; ++tries)
+  {
+    if (!PlaceApart(tour, *enemy))
+      continue;
+    RunSeconds(kTimeToSettle);
+    const hkvVec3 aside(tour.ChooseBetween(-kAside, kAside), tour.ChooseBetween(-kAside, kAside),
+                        tour.ChooseBetween(-kAside, kAside));
+    PlayerHands::Press(PlayerHands::Command::Leap);
+    for (float time = 0.0f; time < kTimeToTurn; time += Vision::GetTimer()->GetTimeDifference())
+    {
+      AimAt(*enemy, aside);
+      RunFrame();
+    }
+    PlayerHands::StopLooking();
+    RunSeconds(kTimeToAim);
+    if (FindVisiblePart(*enemy))
+    {
+      const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
+      const hkvVec3 start = avatar.GetPosition(), post = enemy->GetPosition(), target = mark ? mark->target : start;
+      takePicture(leaps, "");
+      PlayerHands::Press(PlayerHands::Command::Use);
+      RunSeconds(0.03f);
+      for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
+        PlayerHands::Release(command);
+      const auto wait = [this](float longest, const auto& isWaiting) {
+        for (float time = 0.0f; time < longest && isWaiting(); time += Vision::GetTimer()->GetTimeDifference())
+          RunFrame();
+      };
+      wait(kLongestLeap, [&] { return avatar.IsTeleporting() || avatar.IsUsingLedge(); });
+      wait(kTimeToNotice, [] { return !GetSelectionManager()->IsOffered(UsableActionType::Kill); });
+      if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
+      {
+        ++misses;
+        takePicture(leaps, "-missed");
+        ConsolePrint("leap %i from %.0f %.0f %.0f to %.0f %.0f %.0f misses %s at %.0f %.0f %.0f", leaps, start.x,
+                     start.y, start.z, target.x, target.y, target.z, words[1].AsChar(), post.x, post.y, post.z);
+      }
+      ++leaps;
+    }
+    PlayerHands::Release(PlayerHands::Command::Leap);
+  }
+  ConsolePrint("%i of %i leaps at %s ended out of reach of a blow", misses, leaps, words[1].AsChar());
+  if (leaps < count || misses > count / kLeapsPerMiss)
+    Fail("leaps at an enemy don't lead to him");
+}
