@@ -294,22 +294,26 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
   return m_vTeleportStart;
 }
 
-// Turns the view to somebody beside whom the avatar has landed, if he would be out of the picture.
+// Turns the view to the nearest opponent beside whom the avatar has landed, if he would be out of the picture.
 void Avatar::LookAtNeighbour() const
 {
   constexpr float kReach = 250.0f, kBehindAvatar = 250.0f;
   constexpr float kHalfPicture = 30.0f;  // degrees
   constexpr float kTurnSeconds = 0.3f;   // short, because the player may look elsewhere
   constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
-  const VisContextCamera_cl* view = VisRenderContext_cl::GetMainContext()->GetCamera();
-  const hkvVec3 ahead = Flatten(view->GetDirection()).GetNormalized();
+  const auto getWay = [this](const Enemy& enemy) { return enemy.GetPosition() - GetPosition(); };
+  const Enemy* neighbour = nullptr;
+  float nearest = kReach;
   for (const Enemy& enemy : EnemyRange())
   {
-    const hkvVec3 way = enemy.GetPosition() - GetPosition();
-    if (enemy.IsActive() && enemy.IsVisible() && way.GetLength() < kReach &&
-        Flatten(way + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
-      return GetCamera().GetCurrentMode()->LookAt(enemy.GetPosition() + kChest, kTurnSeconds);
+    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.IsCombatantType() || getWay(enemy).GetLength() >= nearest)
+      continue;
+    neighbour = &enemy;
+    nearest = getWay(enemy).GetLength();
   }
+  const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
+  if (neighbour && Flatten(getWay(*neighbour) + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
+    GetCamera().GetCurrentMode()->LookAt(neighbour->GetPosition() + kChest, kTurnSeconds);
 }
 
 void Avatar::FinishTeleport(bool atTarget)
