@@ -25,6 +25,7 @@ void MouseControllerAdaptableDialog::ShowText(const VString& textId)
   baseTextId = textId;
   dirty = true;
   UpdateText();
+  FitToText();
 }
 
 void MouseControllerAdaptableDialog::UpdateText()
@@ -37,4 +38,22 @@ void MouseControllerAdaptableDialog::UpdateText()
   Items().Require("TEXT").SetTextId(usesMouseText ? mouseTextId : baseTextId);
   lastPadActive = padActive;
   dirty = false;
+  FitToText();
+}
+
+// The dialog hides as little of the scene as possible.
+void MouseControllerAdaptableDialog::FitToText()
+{
+  constexpr float kBorder = 26.0f, kGapBelow = 8.0f;
+  VDlgControlBase& text = Items().Require("TEXT");
+  const VRectanglef box = text.GetTextStates()->GetTextBox(text.GetCurrentState(), text.GetBoundingBox());
+  const float height = box.GetSize().y + 2.0f * kBorder;
+  text.SetSize({text.GetSize().x, height});
+  VDlgControlBase& panel = Items().Require("panel");
+  panel.SetSize({panel.GetSize().x, height});
+  for (const char* name : {"HINT", "back_button"})
+  {
+    VDlgControlBase& below = Items().Require(name);
+    below.SetPosition({below.GetPosition().x, height + kGapBelow});
+  }
 }

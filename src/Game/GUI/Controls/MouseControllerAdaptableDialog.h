@@ -13,6 +13,8 @@ public:
   void ShowText(const VString& textId);
   void UpdateText();
 
+  void FitToText();
+
   VString baseTextId;
   bool dirty = false;
   bool lastPadActive = false;
