@@ -322,7 +322,12 @@ void Avatar::OnKillHeld()
   if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
     return;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
-  if (m_fKillHoldTime >= kDrainHoldTime && GetSelectionManager()->PerformAction(UsableActionType::Drain))
+  // Who has no blood to drink is struck.
+  SelectionManager& selection = *GetSelectionManager();
+  const bool canOnlyStrike =
+      selection.IsOffered(UsableActionType::Kill) && !selection.IsOffered(UsableActionType::Drain);
+  if (m_fKillHoldTime >= kDrainHoldTime &&
+      selection.PerformAction(canOnlyStrike ? UsableActionType::Kill : UsableActionType::Drain))
     m_fKillHoldTime = kPressIsConsumed;
 }
 
