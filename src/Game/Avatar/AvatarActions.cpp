@@ -356,10 +356,12 @@ void Avatar::OnDragReleased()
 
 void Avatar::OnCoverPressed()
 {
+  m_bCoverMoveStarted = false;
   if (m_bControlEnabled)
     VaelGame::Get()->GetCoverFinder().RequestCoverDash();
 }
 
+// Whoever holds the control takes the first cover that he reaches.
 void Avatar::OnCoverHeld()
 {
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
@@ -371,6 +373,8 @@ void Avatar::OnCoverHeld()
     TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
     if (cover.isValid && (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover)))
       StartCoverMove(cover, true);
+    else if (!m_bCoverMoveStarted)
+      VaelGame::Get()->GetCoverFinder().RequestCoverDash();
   }
   else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
     m_eMoveState = AvatarMoveState::InCover;

@@ -247,7 +247,7 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
   FilterByGround();
   FilterPlaces();
   if (m_Candidates.empty())
-    SearchCoverAround(origin);
+    SearchCoverAround(origin, avatar.m_Properties.CoverDashDistanceMax);
 
   float smallestAngle = 180.0f;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -260,11 +260,9 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
   }
 }
 
-// Finds the cover at which the avatar stands, wherever the player looks, also beside the end of a crate. Leaves at most
-// one candidate.
-void CoverFinder::SearchCoverAround(const hkvVec3& origin)
+// Finds the nearest cover, wherever the player looks, also beside the end of a crate. Leaves at most one candidate.
+void CoverFinder::SearchCoverAround(const hkvVec3& origin, float reach)
 {
-  constexpr float kReach = 130.0f;
   constexpr int kDirections = 16;
   constexpr float kStep = 15.0f;  // along the wall, to a place where it is wide enough
   constexpr int kStepsPerSide = 3;
@@ -272,7 +270,7 @@ void CoverFinder::SearchCoverAround(const hkvVec3& origin)
   for (int i = 0; i < kDirections; ++i)
   {
     const float angle = 360.0f * static_cast<float>(i) / static_cast<float>(kDirections) / kDegreesPerRadian;
-    CastWallRay(origin, origin + hkvVec3(std::cos(angle), std::sin(angle), 0.0f) * kReach);
+    CastWallRay(origin, origin + hkvVec3(std::cos(angle), std::sin(angle), 0.0f) * reach);
   }
   const Candidates walls = m_Candidates;
   for (const CoverCandidate& wall : walls)
