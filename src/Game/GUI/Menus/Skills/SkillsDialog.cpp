@@ -61,7 +61,7 @@ void AdvanceSkillLesson(const char* infoTextId)
 {
   SkillMenuMode* mode = FindSkillMenuMode();
   const VString current = mode->GetInfoTextName();
-  if (!current.IsEmpty() && current != "infotext_skillpoint_4")
+  if (!current.IsEmpty() && !current.BeginsWith("infotext_skillpoint_4"))
     mode->SetInfoText(infoTextId);
 }
 

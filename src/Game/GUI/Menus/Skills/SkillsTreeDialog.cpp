@@ -1,6 +1,7 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/ImageStates.h"
 #include "Game/App/GameModule.h"
+#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -111,7 +112,8 @@ void SkillsTreeDialog::Buy(VString skillId)
   UpdateIcons();
   if (m_Owner)
     OnIconFocused(skillId, false);  // updates the description, because the skill can't be learned a second time
-  AdvanceSkillLesson("infotext_skillpoint_4");
+  const bool isInHand = skills->GetSelectedSkill() && skills->GetSelectedSkill()->m_Id == skillId;
+  AdvanceSkillLesson(isInHand ? "infotext_skillpoint_4_in_hand" : "infotext_skillpoint_4");
 }
 
 // Updates the icons. Those of learned skills are bright, too.
