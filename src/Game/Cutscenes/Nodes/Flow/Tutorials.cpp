@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -351,12 +352,16 @@ public:
     list.Add<&This::m_ShowAwarenessRing>("ShowAwarenessRing", "FALSE",
                                          "If true, the awareness ring is not hidden while in Tutorial mode. Does not "
                                          "have any effect if Modal is false");
+    list.Add<&This::m_IsInvitation>(
+        "Invitation", "FALSE",
+        "If true, the text invites to the menu of gifts, and is shown only while nobody notices the player");
   }
   void OnStart() override
   {
     DropStepSkip();
     m_MessageId = kNoMessage;
     m_IsWaiting = false;
+    m_PointsToSpend = CountGiftPoints();
     if (m_IsModal)
       ShowModal();
     else if (GUIIngame* hud = GetGUIIngame())
@@ -366,6 +371,8 @@ public:
   {
     GUIIngame* hud = GetGUIIngame();
     if (hud && !m_IsWaiting && MustWait(*hud) && IsAlmostRead())
+      SetRemainingTime(0.0f);
+    else if (m_IsInvitation && CountGiftPoints() < m_PointsToSpend)
       SetRemainingTime(0.0f);
     else if (hud && (m_IsWaiting || MustWait(*hud)))
       Show(*hud);
@@ -396,11 +403,18 @@ private:
     if (AwarenessRadar* radar = GetAwarenessRadar())
       radar->m_IsEnabled = m_ShowAwarenessRing;
   }
+  static int CountGiftPoints()
+  {
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar ? avatar->m_Experience.UnusedSkillPoints : 0;
+  }
   bool IsUrgent() const { return m_Length == -1.0f; }
   bool IsAlmostRead() const { return GetRemainingTime() < 0.25f * m_Length; }
   bool MustWait(const GUIIngame& hud) const
   {
     const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
+    if (m_IsInvitation && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
+      return true;
     // A text that comes late anyway doesn't replace another.
     return isOther && (hud.m_IsTutorialMessageUrgent || m_IsWaiting) && !IsUrgent() && !m_IsModal &&
            !m_TextName.IsEmpty();
@@ -413,6 +427,8 @@ private:
     const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
     SetRemainingTime(m_Length == 0.0f ? GetReadingTime(text) : m_Length);
     m_IsWaiting = MustWait(hud);
+    if (m_IsWaiting && hud.m_TutorialMessageId == m_MessageId)
+      hud.HideTutorialMessage();
     if (m_IsWaiting)
       return;
     m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
@@ -422,6 +438,8 @@ private:
   VString m_TextName;
   bool m_IsModal = false;
   bool m_ShowAwarenessRing = false;
+  bool m_IsInvitation = false;
+  int m_PointsToSpend = 0;       // an invitation ends when the player has spent one of them
   int m_MessageId = kNoMessage;  // ID of the message in the HUD
   bool m_IsWaiting = false;      // for the end of an urgent message
 };
