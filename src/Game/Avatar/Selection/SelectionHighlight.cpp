@@ -120,20 +120,24 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
     object->RemoveComponent(component);
 }
 
-// Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it.
-static float GetUncoveredX(const Avatar& avatar, float x, float y)
+// Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it, and if the thing
+// is wide enough to be seen there.
+static float GetUncoveredX(const Avatar& avatar, const hkvAlignedBBox& thing, float x, float y)
 {
   constexpr float kHalfWidth = 40.0f;
   const hkvAlignedBBox& body = avatar.GetBoundingBox();
   const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
   const hkvVec3 side = hkvVec3(ahead.y, -ahead.x, 0.0f) * kHalfWidth;
-  hkvVec2 left, right, head;
+  const hkvVec3 extent = thing.GetExtent();
+  const hkvVec3 toEdge = side.GetNormalized() * (std::max(extent.x, extent.y) * 0.5f);
+  hkvVec2 left, right, head, edge;
   float depth = 0.0f;
   const bool isCovered =
       ProjectToScreen(body.GetCenter() - side, left.x, left.y, depth) &&
       ProjectToScreen(body.GetCenter() + side, right.x, right.y, depth) &&
       ProjectToScreen(body.GetCenter() + hkvVec3(0.0f, 0.0f, body.GetExtent().z * 0.5f), head.x, head.y, depth) &&
-      x > left.x && x < right.x && y > head.y;
+      ProjectToScreen(thing.GetCenter() + toEdge, edge.x, edge.y, depth) && x > left.x && x < right.x &&
+      right.x < edge.x && y > head.y;
   return isCovered ? right.x : x;
 }
 
@@ -147,9 +151,10 @@ void SelectionManager::PlacePrompt()
   const float fadeIn = std::min(1.0f, (m_Time - m_HighlightTime) / constants.iconFadeInTimeInSeconds);
   const float fadeOut = std::min(1.0f, (m_Time - m_LastChosenTime) / constants.iconFadeOutTimeInSeconds);
   float x = 0.0f, y = 0.0f, depth = 0.0f;
+  const auto* thing = VCast<VisBaseEntity_cl>(m_Highlighted.object.Get());
   const bool isOpponent = VCast<Enemy>(m_Highlighted.object.Get()) != nullptr;
   if (ProjectToScreen(GetPromptAnchor(), x, y, depth))
-    m_Prompt->Place(isOpponent ? x : GetUncoveredX(*m_Avatar, x, y), y, depth,
+    m_Prompt->Place(!thing || isOpponent ? x : GetUncoveredX(*m_Avatar, thing->GetBoundingBox(), x, y), y, depth,
                     std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
   else
     ClearHighlight();

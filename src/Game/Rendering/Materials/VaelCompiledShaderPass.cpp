@@ -8,11 +8,13 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Effects/CubeMapHandle.h"
 #include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/Materials/SurfaceMaterial.h"
 #include "Game/Rendering/Streaming/StreamedTexture.h"
+#include "Game/World/VaelGame.h"
 
 #include <cstdlib>
 
@@ -150,12 +152,12 @@ void VaelCompiledShaderPass::BindRendererNode(const IVRendererNode& node)
 
 // Each object
 
-// Outlines are drawn where this number changes. 0 is the selected entity, 1 stands for static objects, and 255 for
-// objects without an outline.
+// Outlines are drawn where this number changes. 0 is the selected entity, 1 stands for static objects, 254 for the
+// avatar, and 255 for objects without an outline.
 VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, VDrawnObject kind, VTypedObject* object)
 {
   constexpr float kStep = 1.0f / 255.0f;
-  constexpr int kLastNumber = 254, kFirstNumberAgain = 2;
+  constexpr int kLastNumber = 253, kFirstNumberAgain = 2, kAvatar = 254;
   static int number = 0;
   auto& self = static_cast<VaelCompiledShaderPass&>(pass);
   if (!self.m_PerObjectData.IsPresent())
@@ -169,6 +171,8 @@ VDrawAnswer VaelCompiledShaderPass::SetPerObjectData(VCompiledShaderPass& pass, 
     self.m_ObjectData = {1, 1, 1, 1};
   else if (kind == VDrawnObject::Other)
     self.m_ObjectData = {kStep, kStep, kStep, kStep};
+  else if (entity && VaelGame::Get() && entity == VaelGame::Get()->m_Avatar)
+    self.m_ObjectData.x = static_cast<float>(kAvatar) * kStep;
   else
   {
     number = number == kLastNumber ? kFirstNumberAgain : number + 1;
