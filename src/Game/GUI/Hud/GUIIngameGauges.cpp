@@ -198,17 +198,6 @@ void GUIIngame::UpdateSkillIcon()
 
 // The quick slots
 
-static void PlaceAboveHint(VDialog* selector, const VDialog* hint)
-{
-  constexpr float kGap = 10.0f;
-  if (!selector)
-    return;
-  const bool isHintBelow =
-      hint && hint->IsVisible() && hint->GetPosition().y > hint->GetStartPosition().y;  // PlaceTutorialMessage
-  const hkvVec2 place = selector->GetStartPosition();
-  selector->SetPosition({place.x, isHintBelow ? hint->GetPosition().y - kGap - selector->GetSize().y : place.y});
-}
-
 void GUIIngame::ShowSkillSelector(int quickSlot)
 {
   m_SkillSelectorSlot = quickSlot;
@@ -216,7 +205,6 @@ void GUIIngame::ShowSkillSelector(int quickSlot)
     m_SkillSelectorDialog->SetVisible(true);
   else if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
     m_SkillSelectorDialog = context->ShowDialog("GUI\\Dialogs\\SkillSelector.xml");
-  PlaceAboveHint(m_SkillSelectorDialog, m_TutorialDialog);
 }
 
 // The skill ring has its own dialog of this class. That may close while the one of the HUD is open, so the dialogs are

@@ -168,16 +168,6 @@ void GUIIngame::UpdateInvitation()
 
 // Tutorial, subtitles and boxes
 
-// In a fight, the player watches the floor around Ilan; at other times, the guards in the distance.
-static void PlaceTutorialMessage(VDialog& dialog)
-{
-  constexpr float kFromBottom = 200.0f;
-  const hkvVec2 place = dialog.GetStartPosition();
-  const bool isFight = AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed();
-  const float low = GetMainGUIContext()->GetClientSize().y - kFromBottom - dialog.GetSize().y;
-  dialog.SetPosition({place.x, isFight ? place.y : std::max(low, place.y)});
-}
-
 int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
 {
   if (IsAvatarDead())
@@ -185,7 +175,6 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   VDialog* dialog = OpenOnFirstNeed(m_TutorialDialog, "GUI\\Dialogs\\TutorialMessage.xml");
   if (!dialog)
     return m_TutorialMessageId;
-  PlaceTutorialMessage(*dialog);
   if (m_IsVisible)  // SetVisible shows the others
     dialog->FadeIn();
   dialog->Items().Require("TEXT").SetText(text);
