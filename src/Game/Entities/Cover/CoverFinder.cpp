@@ -7,6 +7,7 @@
 #include "Engine/Scene/Particles/Wallmark.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -16,7 +17,6 @@
 #include "Game/World/VaelTechLevel.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -247,7 +247,7 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
   FilterByGround();
   FilterPlaces();
   if (m_Candidates.empty())
-    SearchCoverAround(origin, avatar.m_Properties.CoverDashDistanceMax);
+    SearchCoverAround(origin, direction * avatar.m_Properties.CoverDashDistanceMax);
 
   float smallestAngle = 180.0f;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -260,18 +260,16 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
   }
 }
 
-// Finds the nearest cover, wherever the player looks, also beside the end of a crate. Leaves at most one candidate.
-void CoverFinder::SearchCoverAround(const hkvVec3& origin, float reach)
+// Finds the nearest cover beside the way, such as the end of a crate, but none behind the avatar. Leaves at most one
+// candidate.
+void CoverFinder::SearchCoverAround(const hkvVec3& origin, const hkvVec3& way)
 {
-  constexpr int kDirections = 16;
+  constexpr float kWidest = 100.0f, kTurn = 20.0f;  // degrees
   constexpr float kStep = 15.0f;  // along the wall, to a place where it is wide enough
   constexpr int kStepsPerSide = 3;
   m_Candidates.clear();
-  for (int i = 0; i < kDirections; ++i)
-  {
-    const float angle = 360.0f * static_cast<float>(i) / static_cast<float>(kDirections) / kDegreesPerRadian;
-    CastWallRay(origin, origin + hkvVec3(std::cos(angle), std::sin(angle), 0.0f) * reach);
-  }
+  for (float angle = -kWidest; angle <= kWidest; angle += kTurn)
+    CastWallRay(origin, origin + RotateAroundUpAxis(way, angle));
   const Candidates walls = m_Candidates;
   for (const CoverCandidate& wall : walls)
   {

@@ -89,7 +89,7 @@ private:
   bool IsStillVisible(const CoverCandidate& last) const;
   void ChooseMainTarget();
   void SearchCoverDash(const Avatar& avatar);
-  void SearchCoverAround(const hkvVec3& origin, float reach);
+  void SearchCoverAround(const hkvVec3& origin, const hkvVec3& way);
 
   // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
   struct Choice
