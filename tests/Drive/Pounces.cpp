@@ -118,10 +118,10 @@ void Driver::PounceAround(const VString& text)
       };
       wait(kLongestLeap, [&] { return avatar.IsTeleporting() || avatar.IsUsingLedge(); });
       wait(kTimeToNotice, [] { return !GetSelectionManager()->IsOffered(UsableActionType::Kill); });
+      takePicture(leaps, "-landed");
       if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
       {
         ++misses;
-        takePicture(leaps, "-missed");
         ConsolePrint("leap %i from %.0f %.0f %.0f to %.0f %.0f %.0f misses %s at %.0f %.0f %.0f", leaps, start.x,
                      start.y, start.z, target.x, target.y, target.z, words[1].AsChar(), post.x, post.y, post.z);
       }

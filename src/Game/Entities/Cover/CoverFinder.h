@@ -105,7 +105,7 @@ private:
   bool HasRoomToStand(const hkvVec3& feet) const;
   bool IsHiddenByAvatar(const hkvVec3& place) const;
   bool IsTooNear(const hkvVec3& place) const;
-  bool IsInUnseenDanger(const hkvVec3& place) const;
+  bool IsInDanger(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   hkvVec3 GetPointBeforeView() const;

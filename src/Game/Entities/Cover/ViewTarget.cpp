@@ -182,13 +182,11 @@ bool CoverFinder::IsTooNear(const hkvVec3& place) const
   return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
 }
 
-// True for a place in ultraviolet light, unless the player looks right at it.
-bool CoverFinder::IsInUnseenDanger(const hkvVec3& place) const
+// True for a place in ultraviolet light, in which the avatar burns and can't leap away. A lure may lie there.
+bool CoverFinder::IsInDanger(const hkvVec3& place) const
 {
-  constexpr float kLookingAt = 60.0f;
   constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f);
-  return place.GetDistanceTo(m_View.point) > kLookingAt &&
-         (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
+  return m_IsAiming && (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
 }
 
 // Behind a low wall, the avatar crouches after the leap. At a tall one, he only does so if the player asks for it.
@@ -197,9 +195,9 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
-  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || !IsFloorInView(cover.groundPoint, kRingHeight) ||
-      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover) ||
-      (HidesStanding(cover) && !IsCoverControlHeld()))
+  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || IsInDanger(cover.groundPoint) ||
+      !IsFloorInView(cover.groundPoint, kRingHeight) || !PlaceOnGround(cover) || !HasRoomToStand(cover.target) ||
+      !HasSolidWall(cover) || !IsWallWide(cover) || (HidesStanding(cover) && !IsCoverControlHeld()))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
   return cover;
@@ -231,7 +229,7 @@ hkvVec3 CoverFinder::GetPointBeyondView() const
 // True for a place where the player would see the mark and come to no harm.
 bool CoverFinder::IsWorthALeap(const CoverCandidate& place) const
 {
-  return !IsTooNear(place.target) && !IsInUnseenDanger(place.target) && !IsHiddenByAvatar(place.target);
+  return !IsTooNear(place.target) && !IsInDanger(place.target) && !IsHiddenByAvatar(place.target);
 }
 
 // Returns the cheapest of the places that are free and accepted. If a crate or a skylight hides the ring, and only its
@@ -294,7 +292,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   const auto isWorthALeap = [this](const CoverCandidate& place) { return IsWorthALeap(place); };
   hkvVec3 point = GetPointBeforeView();
   const std::optional<CoverCandidate> there = FindFloor(point, kRingHeight);
-  if (there && !IsTooNear(there->target) && !IsInUnseenDanger(there->target))
+  if (there && !IsTooNear(there->target) && !IsInDanger(there->target))
     return there;
   if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
     point = GetPointBeyondView();
@@ -334,7 +332,7 @@ bool CoverFinder::LooksAtFloor() const
 // somebody behind a low wall, he sees only the head.
 const Enemy* CoverFinder::FindEnemyInView() const
 {
-  constexpr float kReach = 30.0f, kReachShare = 0.01f, kReachShareWithoutFloor = 0.06f;
+  constexpr float kReach = 30.0f, kReachShare = 0.03f, kReachShareWithoutFloor = 0.06f;
   constexpr hkvVec3 kHead(0.0f, 0.0f, 155.0f);
   const float reachShare = LooksAtFloor() ? kReachShare : kReachShareWithoutFloor;
   const Enemy* chosen = nullptr;
@@ -393,7 +391,7 @@ std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
   if (!enemy)
     return std::nullopt;
   return ChoosePlace(ListPlacesAround(*enemy), kHighestEmbers, [this, enemy](const CoverCandidate& place) {
-    return place.target.GetDistanceTo(m_View.feet) >= kShortest && !IsInUnseenDanger(place.target) &&
+    return place.target.GetDistanceTo(m_View.feet) >= kShortest && !IsInDanger(place.target) &&
            GetInstantKillManager().FindApproach(*enemy, place.target);
   });
 }
