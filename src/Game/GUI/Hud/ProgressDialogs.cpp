@@ -4,6 +4,7 @@
 #include "Engine/Gui/Tween.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -79,6 +80,21 @@ private:
 };
 
 V_DEFINE_CLASS(XpProgressDialog, VDialog, GameModule);
+
+// The bar of what takes the player some time. While he drinks, it tells him to hold on.
+class ProgressbarDialog : public VDialog
+{
+  V_DECLARE_CLASS
+
+public:
+  void OnTick(float seconds) override
+  {
+    VDialog::OnTick(seconds);
+    Items().Require("HINT").SetVisible(GetInstantKillManager().IsDraining());
+  }
+};
+
+V_DEFINE_CLASS(ProgressbarDialog, VDialog, GameModule);
 
 // Shows the four quick slots of the pad's cross while the player selects one. Shortly after the selection, its icon
 // flies to the place of the selected skill. In the skill ring, SkillRingMode controls this dialog.
