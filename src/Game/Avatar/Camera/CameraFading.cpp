@@ -74,7 +74,7 @@ void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
-  constexpr float kAimOpacity = 0.4f;    // while he stands before what the player aims at
+  constexpr float kAimOpacity = 0.6f;    // while he stands before what the player aims at
   constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;

@@ -91,7 +91,7 @@ void OrbitCameraMode::OnActivate(const hkvVec3& point, bool snap)
     return;
   SnapToTarget();
   const hkvVec3 view = m_TargetPosition - point;
-  const float yaw = std::atan2(m_WantedOffset.side, m_WantedOffset.distance) * kDegreesPerRadian +
+  const float yaw = std::atan2(GetUsualOffset().side, m_WantedOffset.distance) * kDegreesPerRadian +
                     std::atan2(view.y, view.x) * kDegreesPerRadian;
   m_Current = m_Wanted = {yaw, 0.0f};
   if (snap)
@@ -153,6 +153,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Hop = orbit.m_Hop;
   m_Glance = orbit.m_Glance;
   m_Offset = orbit.m_Offset;
+  m_IsMirrored = orbit.m_IsMirrored;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
@@ -207,6 +208,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Glance = glance;
   m_FreeShare = freeShare;
   m_Shoulder = shoulder;
+  m_IsMirrored = offset.side * m_WantedOffset.side < 0.0f;
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
@@ -217,7 +219,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
 
 float OrbitCameraMode::GetDistanceError() const
 {
-  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, m_WantedOffset.side)
+  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, GetUsualOffset().side)
       .GetDistanceTo({m_Offset.distance, m_Offset.height, m_Offset.side});
 }
 
@@ -231,7 +233,10 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
   HandleInput(seconds, isLast);
   m_Shoulder.restSeconds = m_Wanted != before ? 0.0f : m_Shoulder.restSeconds + seconds;
   if (isLast)
+  {
+    ChooseSide();
     ChooseShoulder();
+  }
   UpdateWantedPosition(blend, seconds);
   SmoothAndCollide(seconds, isLast);
 }
@@ -264,7 +269,7 @@ void OrbitCameraMode::TurnToPoint(float seconds)
   if (m_SecondsToTurn <= 0.0f)
     return;
   m_SecondsToTurn -= seconds;
-  const hkvVec3 side = MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, m_WantedOffset.side, 0.0f);
+  const hkvVec3 side = MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, GetUsualOffset().side, 0.0f);
   const hkvVec3 way = m_PointToSee - GetOrbitCenter(m_WantedOffset) - side;
   const float yaw = std::atan2(way.y, way.x) * kDegreesPerRadian;
   const float pitch = -std::atan2(way.z, std::hypot(way.x, way.y)) * kDegreesPerRadian;
@@ -388,7 +393,7 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   const auto approach = [&](float& value, float wanted, float factor) {
     value += (wanted - value) * std::clamp(Smoothness * seconds * factor * hurry, 0.0f, 1.0f);
   };
-  const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : m_WantedOffset;
+  const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : GetUsualOffset();
   approach(m_Offset.distance, wanted.distance, blend.distance);
   approach(m_Offset.height, wanted.height, blend.height);
   approach(m_Offset.side, wanted.side, blend.side);

@@ -80,6 +80,8 @@ private:
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
   void MoveBeforeWalls(bool isSmoothed);
   void CalmDown();
+  Offset GetUsualOffset() const;
+  void ChooseSide();
   void SlideAside(float radius);
   float FindHop() const;
   void RiseOverHead(float radius);
@@ -120,6 +122,8 @@ private:
 
   Offset m_WantedOffset;
   Offset m_Offset;
+  bool m_IsMirrored = false;         // walls have moved the camera over his other shoulder, where it stays
+  float m_SecondsBesideWall = 0.0f;  // time for which only the other side has been free of walls
   Shoulder m_Shoulder;
   Angles m_Current;      // approaches m_Wanted
   Angles m_Base;         // angles of the target when the camera last turned with it

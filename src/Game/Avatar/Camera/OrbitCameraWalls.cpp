@@ -26,6 +26,12 @@ static float CameraSweepFraction(const hkvVec3& start, const hkvVec3& motion, fl
   return GetPhysicsScene()->linearSphereSweep({start, radius}, motion, kCameraFilter);
 }
 
+// Returns the direction to the left of a view.
+static hkvVec3 MakeSideways(float yaw)
+{
+  return {-std::sin(yaw / kDegreesPerRadian), std::cos(yaw / kDegreesPerRadian), 0.0f};
+}
+
 static bool IsSphereFree(const hkvVec3& center, float radius)
 {
   return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
@@ -220,7 +226,7 @@ float OrbitCameraMode::FindHop() const
 // none.
 float OrbitCameraMode::FindHeightOverObstacle() const
 {
-  constexpr float kStep = 15.0f, kHighest = 75.0f, kSpace = 6.0f;
+  constexpr float kStep = 15.0f, kHighest = 135.0f, kSpace = 6.0f;
   const hkvVec3 shoulders = GetShoulders();
   const float center = GetOrbitCenter(m_Offset).z;
   const float usual = center + (m_WantedPosition.z - center) * m_FreeShare;
@@ -278,6 +284,34 @@ void OrbitCameraMode::CalmDown()
     m_CameraPosition -= step * std::exp(-kRate * m_FrameSeconds);
 }
 
+OrbitCameraMode::Offset OrbitCameraMode::GetUsualOffset() const
+{
+  const int mode = m_Manager.GetCurrentModeId();
+  const bool looksRoundCorner = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
+  Offset offset = m_WantedOffset;
+  offset.side *= m_IsMirrored && !looksRoundCorner ? -1.0f : 1.0f;
+  return offset;
+}
+
+// Looks over the target's other shoulder when he walks along a wall, which would fill half of the picture.
+void OrbitCameraMode::ChooseSide()
+{
+  constexpr float kPatience = 0.3f;  // seconds
+  constexpr float kView = 40.0f;     // space beside the camera
+  const Offset offset = GetUsualOffset();
+  const auto isFree = [&](float side) {
+    const hkvVec3 way = MakeSideways(m_Wanted.yaw) * (side + std::copysign(kView, side));
+    return CameraSweepFraction(GetOrbitCenter(offset), way, kView / 4.0f) == 1.0f;
+  };
+  const bool isBesideWall = GetPhysicsScene() && offset.side != 0.0f && !m_Manager.IsPlayerAiming() &&
+                            !isFree(offset.side) && isFree(-offset.side);
+  m_SecondsBesideWall = isBesideWall ? m_SecondsBesideWall + m_FrameSeconds : 0.0f;
+  if (m_SecondsBesideWall < kPatience)
+    return;
+  m_IsMirrored = !m_IsMirrored;
+  m_SecondsBesideWall = 0.0f;
+}
+
 // Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
 // nothing but his back, and a camera that lags behind a running target would lose him. If his back touches the wall,
 // the camera also turns a little towards him.
@@ -299,6 +333,8 @@ void OrbitCameraMode::SlideAside(float radius)
     const float reach = getReach(side);
     side = reach < kCloseSide && getReach(-side) > reach + kGain ? -side : side;
   }
+  else if (m_Offset.side != 0.0f)  // a camera that lags behind would stay on the wrong side
+    side = std::copysign(1.0f, m_Offset.side);
   ChooseSlide(behind, aside, side);
   if (std::abs(m_Slide) > 0.01f)
     m_CameraPosition += left * limitByWalls(m_Slide);
@@ -336,7 +372,7 @@ void OrbitCameraMode::GlanceAtTarget()
   // Degrees per second. The view may turn faster while the player turns it anyway.
   constexpr float kFastest = 58.0f, kFastestInTurn = 300.0f;
   constexpr float kSecondsAfterTurn = 0.5f;
-  constexpr float kSeenAngle = 34.0f;  // largest degrees aside that show him well
+  constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
   const hkvVec3 way = GetShoulders() - m_CameraPosition;
   const float angle = std::remainder(std::atan2(way.y, way.x) * kDegreesPerRadian - m_Current.yaw, 360.0f);
   const float missing = std::clamp(std::abs(angle) - kSeenAngle, 0.0f, kFullGlance);
@@ -388,11 +424,12 @@ void OrbitCameraMode::ChooseShoulder()
   const bool isUsual = m_Shoulder.offset.side == 0.0f;
   if (!GetPhysicsScene() || (isUsual && !HasLittleRoom()))
     return;
-  const float wantedRoom = GetMotion(m_WantedOffset, m_Wanted, 0.0f).GetLength();
-  const bool isUsualFree = MeasureRoom(m_WantedOffset, m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f);
+  const float wantedRoom = GetMotion(GetUsualOffset(), m_Wanted, 0.0f).GetLength();
+  const bool isUsualFree = MeasureRoom(GetUsualOffset(), m_Wanted) > std::min(kEnoughRoom, wantedRoom * 0.57f);
   m_Shoulder.freeSeconds = isUsualFree && !isUsual ? m_Shoulder.freeSeconds + m_FrameSeconds : 0.0f;
   if (m_Shoulder.freeSeconds > kSecondsToReturn)
   {
+    m_IsMirrored = m_Shoulder.offset.side * m_WantedOffset.side < 0.0f;  // it stays on this side
     m_Shoulder.offset.side = m_Shoulder.freeSeconds = 0.0f;
     return;
   }

@@ -243,6 +243,28 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
   }
 }
 
+// A wall right beside the camera would fill half of the picture.
+TEST_F(CameraTest, LooksOverTheOtherShoulderAlongAWallAndStaysThere)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-2000, -100, 0}, {2000, -40, 400});
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    m_Target->SetPosition({});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Walk);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    for (const float distance : {0.0f, 300.0f})
+    {
+      m_Target->SetPosition({0, distance, 0});
+      RunSeconds(2.0f);
+      EXPECT_GT(GetCamera().GetPosition().y - distance, 30.0f) << (usesPad ? "pad, " : "mouse, ") << distance;
+    }
+  }
+}
+
 // The avatar often hides in such places, and looks around.
 TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
 {
@@ -564,7 +586,7 @@ TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
   EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
   GetManager().m_ZoomFieldOfView = 80.0f;
   RunSeconds(1.0f);
-  EXPECT_LT(m_Target->GetOpacity(), 0.5f);
+  EXPECT_LT(m_Target->GetOpacity(), 0.7f);
   GetManager().m_ZoomFieldOfView = 0.0f;
   RunSeconds(1.0f);
   EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
