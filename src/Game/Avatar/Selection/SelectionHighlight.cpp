@@ -234,6 +234,8 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
     texts.second = {drain, "ui_action_drain", drainNotice, holdShare};
+  else if (enemy && enemy->GetCharacterType() == kAICharacterType_M17Medium)
+    texts.second = {"ui_inscene_no_drain", ""};
   texts.main = canKill ? PromptRow{kill, "ui_action_interact", killNotice}
                        : PromptRow{drain, "ui_action_interact", drainNotice, holdShare};
   return true;
