@@ -17,6 +17,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -251,12 +252,16 @@ void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
   hkvAlignedBBox box;
   const auto* entity = VCast<VisBaseEntity_cl>(&observer);
   const bool hasBox = entity && entity->GetCollisionBoundingBox(box);
-  hkvVec2 direction;
-  if (!GetRadarDirection(hasBox ? box.GetCenter() : observer.GetPosition(), direction))
-    return;
-
+  const hkvVec3 middle = hasBox ? box.GetCenter() : observer.GetPosition();
   const auto* enemy = VCast<Enemy>(&observer);
   const bool isBoss = enemy && IsBoss(*enemy);
+  hkvVec2 direction, pixel;
+  float depth = 0.0f;
+  // Above a boss in the picture stands his mark.
+  if ((isBoss && ProjectToScreen(middle, pixel.x, pixel.y, depth) && IsOnScreen(pixel.x, pixel.y, 0.0f)) ||
+      !GetRadarDirection(middle, direction))
+    return;
+
   auto arrow =
       std::ranges::find_if(m_Arrows, [&](const Arrow& one) { return !one.observer && one.isOfBoss == isBoss; });
   if (arrow == m_Arrows.end())
