@@ -223,7 +223,7 @@ void GUIIngame::HideDamageFeedback()
 void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
-  UpdateInvitation();
+  UpdateInvitation(seconds);
   UpdateEventText(seconds);
   if (!VaelGame::Get()->m_Avatar)
     return;

@@ -33,8 +33,8 @@ public:
   void WithdrawNotice(const VString& textId);  // it is no longer true
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
-  void InviteToGifts() { m_IsInvitationDue = true; }  // to spend a new point, as soon as nobody notices the player
-  int ShowSubtitle(const VString& text);              // returns the ID of the subtitle
+  void InviteToGifts();  // to spend a new point, as soon as nobody notices the player, or in the middle of a fight
+  int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
   void ShowDebugHint(const void* owner, const VString& text);
@@ -111,7 +111,7 @@ private:
   void CloseProgressBar();
   void ShowWaitingEventTexts(VDialog& dialog);
   void UpdateEventText(float seconds);
-  void UpdateInvitation();
+  void UpdateInvitation(float seconds);
   void UpdateNotices(float seconds);
 
   // GUIIngameGauges.cpp
@@ -159,7 +159,7 @@ private:
   float m_EventTextTimer = 0.0f;
   int m_EventLineCount = 0;
   std::deque<VString> m_WaitingEventTexts;
-  bool m_IsInvitationDue = false;
+  float m_SecondsToInvite = 0.0f;  // 0 if no invitation is due
   DialogRef m_TutorialDialog;
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;

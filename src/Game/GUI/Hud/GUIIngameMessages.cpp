@@ -155,13 +155,22 @@ void GUIIngame::UpdateEventText(float seconds)
   ShowWaitingEventTexts(*m_EventTextDialog);
 }
 
-// Whoever opens a menu while a guard notices him comes back to an alarm.
-void GUIIngame::UpdateInvitation()
+// Whoever opens a menu while a guard notices him comes back to an alarm. In a fight, it is no worse than before.
+void GUIIngame::InviteToGifts()
+{
+  constexpr float kTimeToBeSeen = 8.0f;
+  m_SecondsToInvite = kTimeToBeSeen;
+}
+
+void GUIIngame::UpdateInvitation(float seconds)
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (!m_IsInvitationDue || !avatar || (AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed()))
+  if (!avatar || m_SecondsToInvite <= 0.0f)
     return;
-  m_IsInvitationDue = false;
+  m_SecondsToInvite -= seconds;
+  if (m_SecondsToInvite > 0.0f && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
+    return;
+  m_SecondsToInvite = 0.0f;
   if (avatar->m_Experience.UnusedSkillPoints > 0)
     ShowEventText(GetGameGlobals()->GetTexts().ResolveText("ui_notice_sp_levelup"));
 }
