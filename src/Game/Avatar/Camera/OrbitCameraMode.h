@@ -112,7 +112,7 @@ private:
   static constexpr float kNear = 95.0f;          // distance behind the target from which on he hides too much
   static constexpr float kClose = 55.0f;         // distance behind the target at which his back is near a wall
   static constexpr float kCloseSide = 40.0f;     // distance aside that shows a part of him
-  static constexpr float kTouchingSide = 60.0f;  // distance aside that shows a target whose back touches a wall
+  static constexpr float kTouchingSide = 70.0f;  // distance aside that shows a target whose back touches a wall
   static constexpr float kLittleRoom = 75.0f;    // if the camera is closer, it can't show the target well
   // All places show the target at the edge of the picture. A shorter distance leaves room in more directions.
   static constexpr ShoulderPlace kWhollySeen{110.0f, 77.0f, 100.0f};

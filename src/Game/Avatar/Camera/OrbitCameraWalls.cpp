@@ -293,17 +293,20 @@ OrbitCameraMode::Offset OrbitCameraMode::GetUsualOffset() const
   return offset;
 }
 
-// Looks over the target's other shoulder when he walks along a wall, which would fill half of the picture.
+// Looks over the target's other shoulder when he walks along a wall, which would fill half of the picture. While he
+// stands, the camera stays where it is.
 void OrbitCameraMode::ChooseSide()
 {
   constexpr float kPatience = 0.3f;  // seconds
   constexpr float kView = 40.0f;     // space beside the camera
+  constexpr float kSlow = 20.0f;     // cm per second
   const Offset offset = GetUsualOffset();
   const auto isFree = [&](float side) {
     const hkvVec3 way = MakeSideways(m_Wanted.yaw) * (side + std::copysign(kView, side));
     return CameraSweepFraction(GetOrbitCenter(offset), way, kView / 4.0f) == 1.0f;
   };
-  const bool isBesideWall = GetPhysicsScene() && offset.side != 0.0f && !m_Manager.IsPlayerAiming() &&
+  const bool isMoving = m_TargetMotion.GetLength() > kSlow * m_FrameSeconds;
+  const bool isBesideWall = GetPhysicsScene() && isMoving && offset.side != 0.0f && !m_Manager.IsPlayerAiming() &&
                             !isFree(offset.side) && isFree(-offset.side);
   m_SecondsBesideWall = isBesideWall ? m_SecondsBesideWall + m_FrameSeconds : 0.0f;
   if (m_SecondsBesideWall < kPatience)

@@ -259,7 +259,12 @@ TEST_F(CameraTest, LooksOverTheOtherShoulderAlongAWallAndStaysThere)
     for (const float distance : {0.0f, 300.0f})
     {
       m_Target->SetPosition({0, distance, 0});
-      RunSeconds(2.0f);
+      for (int i = 0; i < 60; ++i)
+      {
+        m_Target->IncPosition({2.0f, 0, 0});
+        RunFrames();
+      }
+      RunSeconds(1.0f);
       EXPECT_GT(GetCamera().GetPosition().y - distance, 30.0f) << (usesPad ? "pad, " : "mouse, ") << distance;
     }
   }
