@@ -356,15 +356,17 @@ const Enemy* CoverFinder::FindEnemyInView() const
   return chosen;
 }
 
-// Lists places around the enemy. The best ones are behind his back, close to him, and not beyond him, because the view
-// would have to turn round after the leap.
+// Lists places around the enemy. The best ones are behind his back and close to him, but not so far beyond him that the
+// player would lose sight of him after the leap.
 std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& enemy) const
 {
   constexpr int kDirections = 18;
-  constexpr float kNearest = 110.0f, kFarthest = 210.0f, kSpacing = 50.0f;
-  constexpr float kBeside = 90.0f, kCostBeyond = 1.2f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
+  constexpr float kNearest = 95.0f, kFarthest = 205.0f, kSpacing = 55.0f;
+  constexpr float kBeside = 100.0f, kHalfPicture = 25.0f, kToCamera = 250.0f;
+  constexpr float kCostBeyond = 3.0f, kCostOutside = 5.0f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
   const hkvVec3 back = -Flatten(enemy.GetDirection());
   const hkvVec3 towardsAvatar = Flatten(m_View.feet - enemy.GetPosition()).GetNormalized();
+  const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   std::vector<Choice> places;
   for (int i = 0; i < kDirections; ++i)
   {
@@ -373,9 +375,11 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& enem
     for (float distance = kNearest; distance <= kFarthest; distance += kSpacing)
     {
       const hkvVec3 place = enemy.GetPosition() + direction * distance;
+      const hkvVec3 fromCamera = ahead * kToCamera - direction * distance;
+      const float outside = std::max(fromCamera.GetAngleBetween(ahead) - kHalfPicture, 0.0f);
       const bool isLastTarget =
           m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearest * 0.5f;
-      places.push_back({direction.GetAngleBetween(back) + beyond * kCostBeyond +
+      places.push_back({direction.GetAngleBetween(back) + beyond * kCostBeyond + outside * kCostOutside +
                             (distance - kNearest) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
