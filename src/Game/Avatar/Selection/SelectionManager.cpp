@@ -171,7 +171,7 @@ static bool IsBlockedFromCamera(const hkvVec3& point)
       .has_value();
 }
 
-// The occlusion query also passes for a sleeve beside a pillar.
+// The occlusion query also passes for a sleeve beside a pillar, which is not enough to offer a gift.
 static bool IsFaceOrChestInSight(const Enemy& enemy)
 {
   constexpr float kBelowTop = 15.0f;
@@ -228,7 +228,7 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
     return;
   for (size_t i = 0; i < kSlotCount; ++i)
     if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i] &&
-        (i != kSlot_Skill || !enemy || IsFaceOrChestInSight(*enemy)))
+        (i != kSlot_Skill || !enemy || enemy == m_Highlighted.object.Get() || IsFaceOrChestInSight(*enemy)))
       m_Slots[i] = candidate;
 }
 
