@@ -70,6 +70,13 @@ TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
   EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 
+TEST_F(CoverTest, HeLooksPastTheNearerEndOfTheWall)
+{
+  m_Scenery.AddSolidBox({-300, 100, 0}, {60, 190, 110});
+  TakeCover();
+  EXPECT_GT(m_Avatar->GetDirection().x, 0.9f);
+}
+
 TEST_F(CoverTest, AGameLoadedInCoverShowsItLikeBefore)
 {
   m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});
