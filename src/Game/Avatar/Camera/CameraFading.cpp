@@ -1,3 +1,5 @@
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/Shaders/ShaderGlobals.h"
@@ -5,6 +7,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/Display.h"
 #include "Game/App/MathHelpers.h"
@@ -13,6 +16,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/VaelDoor.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,30 +55,63 @@ static const VisBaseEntity_cl* GetSmallThingInUse()
   return thing && thing->GetMesh() && thing->GetBoundingBox().GetExtent().GetLength() < kSmall ? thing : nullptr;
 }
 
+// The target of the camera, as an upright box
+struct Body
+{
+  hkvVec3 feet;
+  float height;
+};
+
+// Returns whether the body stands in the way from the camera to a point.
+static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point)
+{
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const hkvVec3 way = body.feet - eye, sight = point - eye;
+  const float ahead = Flatten(way).Dot(Flatten(sight)) / std::max(Flatten(sight).GetLengthSquared(), 0.01f);
+  const hkvVec3 offset = sight * ahead - way;  // from the target's feet to the line of sight
+  return ahead > 0.0f && ahead < 1.0f && Flatten(offset).GetLength() < halfWidth && offset.z > 0.0f &&
+         offset.z < body.height;
+}
+
+// Returns whether the target's back hides an opponent in a fight.
+static bool HidesOpponent(const Body& target)
+{
+  constexpr float kReach = 2000.0f, kHalfBack = 22.0f;
+  constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
+  const AwarenessRadar* radar = GetAwarenessRadar();
+  const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+  if (!physics || !radar || radar->GetAwarenessState() != AwarenessRadar::Hostile)
+    return false;
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const hkvVec3 chest = enemy.GetPosition() + kChest;
+    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() && eye.GetDistanceTo(chest) < kReach &&
+        StandsBefore(target, kHalfBack, chest) &&
+        !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
+      return true;
+  }
+  return false;
+}
+
 // Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap, or
-// covers what he can use. Usually, the camera looks past him, but there isn't room for that everywhere.
+// covers what he can use or fights. Usually, the camera looks past him, but there isn't room for that everywhere.
 bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
 {
-  constexpr float kHalfBody = 26.0f, kHalfBack = 18.0f;
-  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  constexpr float kFar = 10000.0f, kHalfBody = 26.0f, kHalfBack = 18.0f;
+  const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const auto* enemy = GetSelectionManager() ? VCast<Enemy>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
-  const bool isAiming = IsPlayerAiming() || (enemy && enemy->IsActive());
-  const VisBaseEntity_cl* thing = isAiming ? nullptr : GetSmallThingInUse();
-  if (!isAiming && !thing)
-    return false;
-  const hkvVec3 way = target.GetPosition() - eye;
-  const hkvVec3 view = thing ? thing->GetBoundingBox().GetCenter() - eye : GetMainCamera()->GetDirection();
-  const float ahead = Flatten(way).Dot(Flatten(view)) / std::max(Flatten(view).GetLengthSquared(), 0.01f);
-  const hkvVec3 offset = view * ahead - way;  // from the target's feet to the line of sight
-  return ahead > 0.0f && !(thing && ahead > 1.0f) && Flatten(offset).GetLength() < (thing ? kHalfBack : kHalfBody) &&
-         offset.z > 0.0f && offset.z < GetTargetHeight(m_CurrentModeId);
+  if (IsPlayerAiming() || (enemy && enemy->IsActive()))
+    return StandsBefore(body, kHalfBody, GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar);
+  const VisBaseEntity_cl* thing = GetSmallThingInUse();
+  return (thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter())) || HidesOpponent(body);
 }
 
 void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
-  constexpr float kAimOpacity = 0.6f;    // while he stands before what the player aims at
+  constexpr float kAimOpacity = 0.65f;   // while he stands before what the player aims at
   constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;

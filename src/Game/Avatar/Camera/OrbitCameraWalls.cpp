@@ -373,7 +373,7 @@ void OrbitCameraMode::GlanceAtTarget()
 {
   constexpr float kRate = 12.0f;  // per second
   // Degrees per second. The view may turn faster while the player turns it anyway.
-  constexpr float kFastest = 58.0f, kFastestInTurn = 300.0f;
+  constexpr float kFastest = 58.0f, kFastestInTurn = 240.0f;
   constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
   const hkvVec3 way = GetShoulders() - m_CameraPosition;
