@@ -94,12 +94,13 @@ void SelectionManager::BeginPress()
 
 // Returns which of the requested actions the player means. While there is somebody to strike, and right after a blow, a
 // thing whose prompt comes up in the moment of his press must not take it. Doors and switches count as soon as he looks
-// at them: he may be fleeing.
+// at them: he may be fleeing. The goal only waits while somebody is in reach.
 uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t requested) const
 {
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
   const uint32_t actions = slot.actions & requested;
-  const bool mayMeanBlow = m_IsOpponentNear || m_BlowTimeLeft > 0.0f;
+  const bool mayMeanBlow =
+      m_IsOpponentInReach || (!IsGoal(slot.object.Get()) && (m_IsOpponentNear || m_BlowTimeLeft > 0.0f));
   if (!(actions & kThings) || !mayMeanBlow || slot.object.Get() == m_ReadObject.Get() ||
       (!(slot.actions & UsableActionType::Overwrite) && IsUnderCrosshair(slot.object.Get())))
     return actions;

@@ -60,7 +60,7 @@ void SelectionManager::LookForOpponents()
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   m_HuntTimeLeft -= std::min(seconds, m_HuntTimeLeft);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
-  m_IsOpponentAhead = m_IsOpponentNear = m_IsFightNear = m_IsRefusedInFight = false;
+  m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   for (const Enemy& enemy : EnemyRange())
   {
     if (IsHunting(enemy, *m_Avatar))
@@ -69,6 +69,7 @@ void SelectionManager::LookForOpponents()
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
         !CanUseSkill("instant_kill", &enemy, 0.0f))
       continue;
+    m_IsOpponentInReach |= CanUseSkill("instant_kill", &enemy, GetObjectBBoxDistance(enemy));
     m_IsFightNear |= m_HuntTimeLeft > 0.0f && enemy.GetAI() && enemy.GetAI()->IsHostile();
     const NxScene* scene = vPhysXModule::Get()->GetNxScene();
     if (scene &&
@@ -80,12 +81,18 @@ void SelectionManager::LookForOpponents()
 }
 
 // Nobody begins to read or to talk while he is hunted, or right after a blow: that click was meant for the next guard.
-// The goal, which the hunted player runs to, only waits while somebody attacks him from nearby.
+// The goal, which the hunted player runs to, only waits while he can strike an attacker.
 bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) const
 {
-  const auto* entity = VCast<VisBaseEntity_cl>(&object);
-  const bool isGoal = entity && GetGUIIngame() && GetGUIIngame()->IsGoal(*entity);
-  return !m_IsFightNear && (isGoal || (m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f));
+  if (IsGoal(&object))
+    return !m_IsFightNear || !m_IsOpponentInReach;
+  return !m_IsFightNear && m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f;
+}
+
+bool SelectionManager::IsGoal(const VisTypedEngineObject_cl* object)
+{
+  const auto* entity = VCast<VisBaseEntity_cl>(object);
+  return entity && GetGUIIngame() && GetGUIIngame()->IsGoal(*entity);
 }
 
 void SelectionManager::GetPossibleEntities()

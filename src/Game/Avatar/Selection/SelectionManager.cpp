@@ -73,6 +73,7 @@ void SelectionManager::Reset()
   m_Filling.clear();
   m_Evaluated.clear();
   m_HuntTimeLeft = m_BlowTimeLeft = 0.0f;
+  std::ranges::fill(m_Shown, ShownChoice());
   ClearHighlight();
   SetTargetMarkersAlpha(0.0f);
 }
@@ -93,6 +94,7 @@ void SelectionManager::UnregisterEntity(const VisTypedEngineObject_cl* object)
   std::erase_if(m_Filling, isCandidate);
   std::erase_if(m_Evaluated, isCandidate);
   std::ranges::replace_if(m_Slots, isCandidate, SelectionCandidate());
+  std::ranges::replace_if(m_Shown, isCandidate, ShownChoice(), &ShownChoice::candidate);
   if (m_Highlighted.object && m_Highlighted.object.Get() == object)
     ClearHighlight();
 }
@@ -116,6 +118,7 @@ void SelectionManager::Update()
     std::swap(m_Filling, m_Evaluated);
     m_Preview->WithdrawStimuli();
     UpdateHighlight();
+    KeepShownChoices();
     m_Preview->ClearObservers();
   }
   DrawDebug();
@@ -289,6 +292,28 @@ void SelectionManager::OfferTeleportTarget()
     slot.actions = action;
     slot.object = {};
     slot.position = position;
+  }
+}
+
+// The object of a prompt can still be used for a moment when it has left the picture, if there is nothing else for the
+// same control: the view turns after a leap, and guards walk behind chimneys, while the player reacts to the prompt.
+void SelectionManager::KeepShownChoices()
+{
+  constexpr float kTimeToReact = 0.6f;  // seconds
+  constexpr std::pair<Slot, uint32_t> kKept[] = {
+      {kSlot_Interaction, UsableActionType::Door | UsableActionType::Trigger}, {kSlot_Skill, kEnemySkillActions}};
+  for (const auto& [index, actions] : kKept)
+  {
+    SelectionCandidate& slot = m_Slots[index];
+    auto& [shown, time] = m_Shown[index];
+    const VisTypedEngineObject_cl* object = shown.object.Get();
+    const bool isOther = slot.actions != 0 && slot.object.Get() != object;
+    if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
+      m_Shown[index] = {slot, m_Time};
+    else if (!object || isOther || m_Time >= time + kTimeToReact || IsHighlightBlocked())
+      shown = {};
+    else if (GetActions(*object, GetObjectBBoxDistance(*object), shown.position) & shown.actions & actions)
+      slot = shown;
   }
 }
 

@@ -82,10 +82,16 @@ private:
     kSlot_Drag,
     kSlotCount
   };
+  struct ShownChoice
+  {
+    SelectionCandidate candidate;
+    float time = 0.0f;  // when the player has last seen its prompt
+  };
 
   // Candidates (SelectionCandidates.cpp)
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
+  static bool IsGoal(const VisTypedEngineObject_cl* object);
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -114,6 +120,7 @@ private:
   bool FitsEmptySlot(const SelectionCandidate& candidate) const;
   void ResolveKeyConflict();
   void OfferTeleportTarget();
+  void KeepShownChoices();
   void RequestOcclusionQueries() const;
 
   // Highlight (SelectionHighlight.cpp)
@@ -149,14 +156,16 @@ private:
   Candidates m_Filling;    // candidates found in this frame
   Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
   SelectionCandidate m_Slots[kSlotCount];
-  hkvVec3 m_ReferencePosition;      // the avatar's chest
-  bool m_IsOpponentAhead = false;   // somebody whom the avatar could strike is near, and he has turned to him
-  bool m_IsOpponentNear = false;    // the same, wherever the avatar looks
-  bool m_IsFightNear = false;       // one of them attacks; nothing that starts a scene is offered then
-  bool m_IsRefusedInFight = false;  // the player looks at such a thing, within reach
-  bool m_HasStartedScene = false;   // by the last action
-  float m_HuntTimeLeft = 0.0f;      // seconds; above 0 while a guard sees the avatar, and a little longer
-  float m_BlowTimeLeft = 0.0f;      // the same for his takedowns
+  ShownChoice m_Shown[kSlotCount];
+  hkvVec3 m_ReferencePosition;       // the avatar's chest
+  bool m_IsOpponentAhead = false;    // somebody whom the avatar could strike is near, and he has turned to him
+  bool m_IsOpponentNear = false;     // the same, wherever the avatar looks
+  bool m_IsOpponentInReach = false;  // of a blow
+  bool m_IsFightNear = false;        // one of them attacks; nothing that starts a scene is offered then
+  bool m_IsRefusedInFight = false;   // the player looks at such a thing, within reach
+  bool m_HasStartedScene = false;    // by the last action
+  float m_HuntTimeLeft = 0.0f;       // seconds; above 0 while a guard sees the avatar, and a little longer
+  float m_BlowTimeLeft = 0.0f;       // the same for his takedowns
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it

@@ -157,6 +157,18 @@ TEST_F(SelectionManagerTest, APromptAnswersAsLongAsItIsVisible)
   EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions)) << "it would close again";
 }
 
+TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
+{
+  auto* button = Spawn<VaelTrigger>({150, 0, 120});
+  EXPECT_EQ(GetChoice(), button);
+  VisRenderContext_cl::GetMainContext()->GetCamera()->SetOrientation({90, 0, 0});
+  RunSeconds(0.3f);
+  EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
+  EXPECT_TRUE(GetSelection().PerformAction(kKillPressActions));
+  RunSeconds(0.5f);
+  EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions));
+}
+
 TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
 {
   const struct
