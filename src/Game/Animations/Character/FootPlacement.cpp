@@ -256,8 +256,18 @@ void SteppingCharacter::SolveFootIk()
   const FootStepper::Targets targets = m_Feet.stepper.Update(
       {GetDesiredFootTarget(kProbe_LeftFoot, kProbe_LeftToe), GetDesiredFootTarget(kProbe_RightFoot, kProbe_RightToe)},
       m_fTimeStep);
-  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0], m_Feet.GetWeight());
-  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], m_Feet.GetWeight());
+  PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0], m_Feet.GetWeight() * GetShareOnGround(0));
+  PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], m_Feet.GetWeight() * GetShareOnGround(1));
+}
+
+// Returns 0 for a foot that the clip has lifted high, for example in a somersault: it must not be pulled to the ground.
+float SteppingCharacter::GetShareOnGround(size_t side) const
+{
+  constexpr float kLifted = 15.0f, kInAir = 35.0f;  // heights of the ankle above that of the standing character
+  if (!m_Feet.animatedFeet)
+    return 1.0f;
+  const float height = (*m_Feet.animatedFeet)[side].foot.z - m_Feet.m_FootRefOffset[kProbe_LeftFoot + side].z;
+  return std::clamp((kInAir - height) / (kInAir - kLifted), 0.0f, 1.0f);
 }
 
 // A foot counts only if its own ray has hit the ground, not just that of its toe, unless this applies to neither foot.

@@ -37,6 +37,7 @@ private:
   void ProbeGroundWhileMoving();
   void SolveFootIk();
   float GetLowerGroundHeight() const;
+  float GetShareOnGround(size_t side) const;
   FootTarget GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const;
   void PlaceFoot(BoneIndices foot, BoneIndices toe, const FootTarget& target, float weight);
   void RecordAnimatedFeet();
