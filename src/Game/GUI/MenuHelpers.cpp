@@ -82,11 +82,17 @@ bool IsBoss(const Enemy& enemy)
   return enemy.IsActive() && enemy.IsCombatantType() && !enemy.CanBeConfused();
 }
 
-int ShowGuardsLeft(VDialog& dialog)
+int CountGuardsLeft()
 {
   int count = 0;
   for (const Enemy& enemy : EnemyRange())
     count += IsGuardLeft(enemy);
+  return count;
+}
+
+int ShowGuardsLeft(VDialog& dialog)
+{
+  const int count = CountGuardsLeft();
   const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left");
   dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), count));
   return count;

@@ -31,6 +31,7 @@ void ConsumeTriggers(std::initializer_list<int> triggers);  // the triggers' pre
 void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view controlName, float seconds);
 bool IsGuardLeft(const Enemy& enemy);  // the player still has to take the enemy down
 bool IsBoss(const Enemy& enemy);       // he fights, and nothing confuses him
-int ShowGuardsLeft(VDialog& dialog);   // in its control "enemies"; returns their number
+int CountGuardsLeft();
+int ShowGuardsLeft(VDialog& dialog);  // in its control "enemies"; returns their number
 // Shows the trophy for this time, or hides the control if there is none.
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level);

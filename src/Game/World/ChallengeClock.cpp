@@ -3,8 +3,10 @@
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/MenuHelpers.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 
@@ -16,6 +18,17 @@ int ChallengeClock::CountStrokesLeft(const CampaignLevel* level, float seconds)
     return 0;
   const int struck = static_cast<int>(seconds * static_cast<float>(level->strokes) / level->bronzeTime);
   return std::max(level->strokes - struck, 0);
+}
+
+void ChallengeClock::AddPenalty(const char* causeTextId)
+{
+  if (CountGuardsLeft() == 0)  // the race is won already
+    return;
+  GameGlobals& globals = *GetGameGlobals();
+  const int seconds = globals.GetConstants().challenge.penalty;
+  globals.m_LevelTime += static_cast<float>(seconds);
+  GetGUIIngame()->ShowEventText(
+      globals.GetTexts().GetTextWithArgument(causeTextId, FormatString("%i", seconds).View()));
 }
 
 void ChallengeClock::Update()

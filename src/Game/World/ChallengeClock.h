@@ -11,6 +11,9 @@ public:
   // Returns how many strokes are left after that time, which includes penalties. Returns 0 for levels without strokes.
   static int CountStrokesLeft(const CampaignLevel* level, float seconds);
 
+  // Moves the clock on, and tells the player by how much and why. The text's "{0}" is the number of seconds.
+  static void AddPenalty(const char* causeTextId);
+
 private:
   int m_StrokesLeft = 0;
 };

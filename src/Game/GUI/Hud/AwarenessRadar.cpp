@@ -17,6 +17,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
+#include "Game/Avatar/Kills/InstantKill.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
@@ -28,6 +29,7 @@
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/RenderSetup.h"
+#include "Game/World/ChallengeClock.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
@@ -203,19 +205,16 @@ void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
     ShowArrow(0.0f, enemy);
 }
 
-// In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none.
+// In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none, nor
+// does a guard who only feels the player behind his back: the walking armour, between the two blows that it takes.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   const auto* enemy = VCast<const Enemy>(&observer);
-  if (enemy && !enemy->IsCombatantType())
+  if (enemy && (!enemy->IsCombatantType() || (avatar && IsBehindObject(enemy, avatar))))
     return;
-  if (!VaelGame::Get()->m_ChallengeMode || !m_PenalisedObservers.insert(observer.GetUniqueID()).second)
-    return;
-  GameGlobals& globals = *GetGameGlobals();
-  const int penalty = globals.GetConstants().challenge.penalty;
-  GetGUIIngame()->ShowEventText(
-      FormatString("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), penalty));
-  globals.m_LevelTime += static_cast<float>(penalty);
+  if (VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second)
+    ChallengeClock::AddPenalty(enemy ? "ui_challenge_penalty_guard" : "ui_challenge_penalty_camera");
 }
 
 // Calculates the direction on the screen in which the radar shows a point; y points down. Returns false if there is

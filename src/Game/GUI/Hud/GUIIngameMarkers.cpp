@@ -195,6 +195,7 @@ void GUIIngame::MarkLastGuards()
 void GUIIngame::UpdateChallengePanel()
 {
   constexpr float kCountInterval = 1.0f;  // seconds
+  constexpr float kLastFallTime = 2.0f;   // the player sees the last guard fall before the result
   GameGlobals& globals = *GetGameGlobals();
   if (!VaelGame::Get()->m_ChallengeMode || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
   {
@@ -219,11 +220,13 @@ void GUIIngame::UpdateChallengePanel()
   }
   if (m_SecondsToCount <= 0.0f)
   {
-    m_SecondsToCount = kCountInterval;
-    m_GuardsLeft = ShowGuardsLeft(*m_ChallengeDialog);
-    if (m_GuardsLeft == 0)
+    const int lastCount = std::exchange(m_GuardsLeft, ShowGuardsLeft(*m_ChallengeDialog));
+    m_SecondsToCount = m_GuardsLeft == 0 ? kLastFallTime : kCountInterval;
+    if (m_GuardsLeft == 0 && lastCount == 0)
       GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
   }
+  if (m_GuardsLeft == 0)  // the clock stands still meanwhile
+    globals.m_LevelTime -= globals.GetGameTimer().GetTimeDifference();
   MarkLastGuards();
   m_SecondsToCount -= globals.GetGameTimer().GetTimeDifference();
 }

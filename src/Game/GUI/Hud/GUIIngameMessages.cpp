@@ -17,6 +17,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/GUI/Modes/PdaMode.h"
+#include "Game/World/ChallengeClock.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -63,12 +64,7 @@ void GUIIngame::SetHudOffset(float y)
 void GUIIngame::QueueNotice(const VString& textId)
 {
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
-  {
-    GameGlobals& globals = *GetGameGlobals();
-    const int penalty = globals.GetConstants().challenge.penalty;
-    ShowEventText(FormatString("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), penalty));
-    globals.m_LevelTime += static_cast<float>(penalty);
-  }
+    ChallengeClock::AddPenalty("ui_challenge_penalty_body");
   if (std::ranges::find(m_Notices, textId) == m_Notices.end())
     m_Notices.push_back(textId);
 }

@@ -105,10 +105,11 @@ void ChallengeIntroMode::OnLeave(GameMode* next)
 
 // Result
 
-static bool IsAvatarAlive()
+// Whatever happens to the player while the last guard falls, the race is won.
+static bool HasWon()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->IsAlive();
+  return avatar && (avatar->IsAlive() || CountGuardsLeft() == 0);
 }
 
 // The next try gives back what they have cost. The first point was spent before the challenge.
@@ -131,7 +132,7 @@ void ChallengeExtroMode::OnEnter()
   if (!Open("GUI\\Dialogs\\ChallengeExtro.xml"))
     return;
   ShowMedalTimes(*level);
-  if (IsAvatarAlive())
+  if (HasWon())
     return ShowSuccess(*level);
   m_Dialog->Items().Require("result").SetTextId("ui_challenge_fail");
   SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time1", GetGameGlobals()->m_LevelTime);
@@ -189,7 +190,7 @@ void ChallengeExtroMode::ProcessInput()
     return;
   PlayConfirmVibration();
   const CampaignLevel* level = GetPlayedLevel();
-  if (level && !goesBack && !IsAvatarAlive())
+  if (level && !goesBack && !HasWon())
     GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
   else
     ReturnToMainMenu();

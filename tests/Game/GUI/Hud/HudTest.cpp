@@ -62,11 +62,12 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
 
 TEST_F(HudTest, AFoundBodyCostsTimeInAChallenge)
 {
+  Spawn<Enemy>({1000, 0, 0});  // the race is won without guards
   GetGame().m_ChallengeMode = true;
   m_Globals->m_LevelTime = 0.0f;
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
   EXPECT_EQ(m_Globals->m_LevelTime, 10.0f);
-  EXPECT_EQ(GetTextsOnScreen(), "Penalty (+10)\n");
+  EXPECT_EQ(GetTextsOnScreen(), "A body was found: +10 s\n");
 }
 
 TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
