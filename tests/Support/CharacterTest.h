@@ -43,7 +43,8 @@ protected:
     hkvVec3 travel = {};  // way over the whole clip
     float turn = 0.0f;    // degrees to the left
     std::vector<GrannyTextEntry> events = {};
-    std::optional<hkvVec3> start = {};  // position relative to the partner, for paired clips
+    std::optional<hkvVec3> start = {};    // position relative to the partner, for paired clips
+    std::vector<GrannyTrack> bones = {};  // those that leave the rest pose
   };
 
   CharacterTest()
@@ -125,6 +126,7 @@ protected:
     animation.duration = clip.duration;
     animation.frameCount = 2;
     animation.rootKeys = {{}, {clip.travel, clip.turn / kDegreesPerRadian}};
+    animation.tracks.assign(clip.bones.begin(), clip.bones.end());
     GrannyTrackGroup& group = animation.trackGroups.emplace_back();
     if (clip.start)
     {

@@ -155,6 +155,24 @@ TEST_F(CharacterPose, StandsOnTheGroundWithoutTheStandingPlacement)
   }
 }
 
+// Paired clips for leaping takedowns are overlays, during which the feet are placed as if the character stood.
+TEST_F(CharacterPose, KicksWithoutBeingPulledToTheGround)
+{
+  const std::span<const HumanoidRig::Joint> joints = HumanoidRig::GetJoints();
+  const hkvMat3 forwards({0.5f, 0, 0.866f}, {0, 1, 0}, {-0.866f, 0, 0.5f});  // by 60 degrees
+  const hkvQuat thigh = joints[HumanoidRig::kHips].GetOrientation().GetInverse() * forwards.GetQuat() *
+                        joints[HumanoidRig::kLeftUpLeg].GetOrientation();
+  WriteClip({.name = "pla_kick", .duration = 2.0f, .bones = {{"LeftUpLeg", {thigh}, {}}}});
+  ReloadAnimations();
+  m_Scenery.AddSolidBox({-500, -500, -50}, {500, 500, 0});
+  RunSeconds(1.0f);
+  EXPECT_GT(m_Guard->m_Feet.m_FootIkBlend, 0.0f);
+  m_Guard->PlayOverlayAnimation(AnimPlayRequest("pla_kick"));
+  RunSeconds(1.0f);
+  EXPECT_GT(m_Guard->GetBonePosition(BONE_LEFT_FOOT).z, kAnkleHeight + 35.0f);
+  EXPECT_NEAR(m_Guard->GetBonePosition(BONE_RIGHT_FOOT).z, kAnkleHeight, 0.5f);
+}
+
 TEST(FootStepper, MovesOneFootAtATimeInAnArc)
 {
   const auto at = [](float x) {
