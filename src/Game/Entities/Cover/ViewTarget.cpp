@@ -19,10 +19,11 @@
 
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
-// - an enemy: beside him, or behind him if he turns his back;
+// - an enemy: to where a blow reaches him, behind his back if there is room;
 // - a low wall: into the cover there;
 // - floor: to that point;
-// - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees.
+// - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees. If that lies far
+//   to the left or right of the crosshair, there is no leap.
 
 namespace
 {
