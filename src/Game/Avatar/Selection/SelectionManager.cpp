@@ -295,8 +295,9 @@ void SelectionManager::OfferTeleportTarget()
   }
 }
 
-// The object of a prompt can still be used for a moment when it has left the picture, if there is nothing else for the
-// same control: the view turns after a leap, and guards walk behind chimneys, while the player reacts to the prompt.
+// The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
+// guards walk behind chimneys, while the player reacts to the prompt. Something else for the same control has priority,
+// and so has a guard whom he may want to strike.
 void SelectionManager::KeepShownChoices()
 {
   constexpr float kTimeToReact = 0.6f;  // seconds
@@ -308,9 +309,10 @@ void SelectionManager::KeepShownChoices()
     auto& [shown, time] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
+    const bool mayMeanBlow = index == kSlot_Interaction && m_IsOpponentNear && !IsGoal(object);
     if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
       m_Shown[index] = {slot, m_Time};
-    else if (!object || isOther || m_Time >= time + kTimeToReact || IsHighlightBlocked())
+    else if (!object || isOther || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
       shown = {};
     else if (GetActions(*object, GetObjectBBoxDistance(*object), shown.position) & shown.actions & actions)
       slot = shown;

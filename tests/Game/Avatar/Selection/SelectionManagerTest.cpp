@@ -159,14 +159,27 @@ TEST_F(SelectionManagerTest, APromptAnswersAsLongAsItIsVisible)
 
 TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
 {
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
   auto* button = Spawn<VaelTrigger>({150, 0, 120});
-  EXPECT_EQ(GetChoice(), button);
-  VisRenderContext_cl::GetMainContext()->GetCamera()->SetOrientation({90, 0, 0});
-  RunSeconds(0.3f);
-  EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
-  EXPECT_TRUE(GetSelection().PerformAction(kKillPressActions));
-  RunSeconds(0.5f);
-  EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions));
+  auto* guard = Spawn<Enemy>();
+  VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+  const struct
+  {
+    float secondsAway;
+    hkvVec3 guard;
+    bool isUsed;
+  } kPresses[] = {{0.3f, {0, 5000, 0}, true}, {0.8f, {0, 5000, 0}, false}, {0.3f, {0, 350, 0}, false}};
+  for (const auto& press : kPresses)
+  {
+    camera.SetOrientation({0, 0, 0});
+    guard->SetPosition(press.guard);
+    EXPECT_EQ(GetChoice(), button);
+    camera.SetOrientation({90, 0, 0});
+    RunSeconds(press.secondsAway);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
+    EXPECT_EQ(GetSelection().PerformAction(kKillPressActions), press.isUsed) << "press " << &press - kPresses;
+  }
 }
 
 TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
