@@ -209,9 +209,11 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
 void ViewWatch::JudgeAvatar(const Avatar& avatar)
 {
   constexpr float kTooMuch = 0.25f, kLeastOpacity = 0.5f;
+  constexpr float kLean = 35.0f;  // whoever leans against a wall has his head inside its shape
   const auto isSeen = [&](BoneIndices bone) {
-    const hkvVec3 part = avatar.GetBonePosition(bone);
-    return IsInPicture(part) && Sees(GetMainCamera()->GetPosition(), part);
+    const hkvVec3 part = avatar.GetBonePosition(bone), way = GetMainCamera()->GetPosition() - part;
+    return IsInPicture(part) &&
+           Sees(GetMainCamera()->GetPosition(), part + way * std::min(kLean / way.GetLength(), 0.9f));
   };
   Note(Fault::CoversPicture, MeasureCover(GetBody(avatar)) > kTooMuch);
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);

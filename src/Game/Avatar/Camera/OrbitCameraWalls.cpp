@@ -227,7 +227,8 @@ float OrbitCameraMode::FindHop() const
 float OrbitCameraMode::FindHeightOverObstacle() const
 {
   constexpr float kStep = 15.0f, kHighest = 135.0f, kSpace = 6.0f;
-  const hkvVec3 shoulders = GetShoulders();
+  // Above his feet, because he may lean against the obstacle with his shoulders inside its shape
+  const hkvVec3 shoulders(m_TargetPosition.x, m_TargetPosition.y, GetShoulders().z);
   const float center = GetOrbitCenter(m_Offset).z;
   const float usual = center + (m_WantedPosition.z - center) * m_FreeShare;
   for (float height = 0.0f; height <= kHighest; height += kStep)
