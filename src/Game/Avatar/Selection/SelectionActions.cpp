@@ -5,6 +5,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/InScenePrompt.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"

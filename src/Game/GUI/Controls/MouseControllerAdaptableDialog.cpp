@@ -1,5 +1,6 @@
 #include "Game/GUI/Controls/MouseControllerAdaptableDialog.h"
 
+#include "Engine/Gui/TextStates.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Console/Input/VaelInputMap.h"
