@@ -3,8 +3,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Path.h"

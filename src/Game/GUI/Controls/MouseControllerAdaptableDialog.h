@@ -13,9 +13,10 @@ public:
   void ShowText(const VString& textId);
   void UpdateText();
 
-  void FitToText();
-
   VString baseTextId;
   bool dirty = false;
   bool lastPadActive = false;
+
+private:
+  void FitToText();
 };
