@@ -134,6 +134,7 @@ void GUIIngame::Reset()
   m_PausedTexts.clear();
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
+  m_SecondsToInvite = 0.0f;
   HideTutorialMessage();
   ShowDebugHint(nullptr, "");
 
