@@ -271,11 +271,10 @@ void Avatar::OnVampiricVisionReleased()
 // on the ground presses at once. Scenes don't count.
 void Avatar::OnActivateSkillPressed()
 {
-  constexpr int kNoTarget = -1;
   const SkillManager& skills = GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
-  m_IsGiftDue = m_bAlive && IsBusy() && selected && selected->m_ActionTypes == kNoTarget &&
-                !VaelGame::Get()->IsBlocked(BlockKind::Borders);
+  m_IsGiftDue =
+      m_bAlive && IsBusy() && selected && !selected->NeedsTarget() && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
   if (m_IsGiftDue)
     return;
   if (!m_bControlEnabled)

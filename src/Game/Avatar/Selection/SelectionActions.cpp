@@ -156,7 +156,6 @@ static bool IsAimingAtImmuneEnemy(const Skill& skill)
 // Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
-  constexpr int kNoTarget = -1;
   const bool hasTarget = (m_Slots[kSlot_Skill].actions & requested) != 0;
   if (ExecuteOnSlot(kSlot_Skill, requested))
     return true;
@@ -166,7 +165,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
     RefuseWithNotice("ui_notice_no_skill");
   if (!selected)
     return false;
-  if (selected->m_ActionTypes == kNoTarget)
+  if (!selected->NeedsTarget())
     return skills.ActivateSelectedSkill(nullptr);
   if (!selected->IsUsableNow())
     selected->ExplainRefusal();

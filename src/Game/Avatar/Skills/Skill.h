@@ -34,6 +34,7 @@ public:
   virtual float GetMaxDistance() const;
   virtual bool WouldHelpNow() const { return IsUsableNow(); }  // whether this is the moment for a lesson about it
   bool WasEverUsed() const;                                    // in this game, including earlier levels
+  bool NeedsTarget() const { return m_ActionTypes != -1; }
   bool CanOverrideCooldown() const;
   void ExplainRefusal() const;  // call this when the player wants to use it and IsUsableNow returns false
 
