@@ -100,12 +100,12 @@ uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t re
 {
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
   const uint32_t actions = slot.actions & requested;
-  const bool mayMeanBlow =
-      m_IsOpponentInReach || (!IsGoal(slot.object.Get()) && (m_IsOpponentNear || m_BlowTimeLeft > 0.0f));
-  if (!(actions & kThings) || !mayMeanBlow || slot.object.Get() == m_ReadObject.Get() ||
-      (!(slot.actions & UsableActionType::Overwrite) && IsUnderCrosshair(slot.object.Get())))
+  const VisTypedEngineObject_cl* object = slot.object.Get();
+  if (!(actions & kThings) || object == m_ReadObject.Get())
     return actions;
-  return actions & ~kThings;
+  const bool startsScene = (slot.actions & UsableActionType::Overwrite) != 0;
+  const bool mayMeanBlow = m_IsOpponentInReach || (!IsGoal(object) && (m_IsOpponentNear || m_BlowTimeLeft > 0.0f));
+  return mayMeanBlow && (startsScene || !IsUnderCrosshair(object)) ? actions & ~kThings : actions;
 }
 
 bool SelectionManager::IsBeforeArmour() const

@@ -58,7 +58,7 @@ void SelectionManager::LookForOpponents()
   constexpr float kInFront = 0.5f;                               // cosine of the angle to the avatar's direction
   constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
   const float seconds = Vision::GetTimer()->GetTimeDifference();
-  m_HuntTimeLeft -= std::min(seconds, m_HuntTimeLeft);
+  m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   for (const Enemy& enemy : EnemyRange())
@@ -86,7 +86,7 @@ bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) con
 {
   if (IsGoal(&object))
     return !m_IsFightNear || !m_IsOpponentInReach;
-  return !m_IsFightNear && m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f;
+  return m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f;
 }
 
 bool SelectionManager::IsGoal(const VisTypedEngineObject_cl* object)
@@ -261,7 +261,7 @@ uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, flo
     const uint32_t actions = IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
     if (actions == 0 || IsTimeForScene(object))
       return actions;
-    m_IsRefusedInFight |= (m_IsFightNear || m_HuntTimeLeft > 0.0f) && IsUnderCrosshair(&object);
+    m_IsRefusedInFight |= m_HuntTimeLeft > 0.0f && IsUnderCrosshair(&object);
     return 0;
   }
   if (const auto* enemy = VCast<Enemy>(&object))

@@ -161,11 +161,12 @@ private:
   bool m_IsOpponentAhead = false;    // somebody whom the avatar could strike is near, and he has turned to him
   bool m_IsOpponentNear = false;     // the same, wherever the avatar looks
   bool m_IsOpponentInReach = false;  // of a blow
-  bool m_IsFightNear = false;        // one of them attacks; nothing that starts a scene is offered then
-  bool m_IsRefusedInFight = false;   // the player looks at such a thing, within reach
+  bool m_IsFightNear = false;        // one of them attacks
+  bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
   bool m_HasStartedScene = false;    // by the last action
-  float m_HuntTimeLeft = 0.0f;       // seconds; above 0 while a guard sees the avatar, and a little longer
-  float m_BlowTimeLeft = 0.0f;       // the same for his takedowns
+  // Seconds; above 0 while a guard sees the avatar, and a little longer. Nothing that starts a scene is offered then.
+  float m_HuntTimeLeft = 0.0f;
+  float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
