@@ -191,7 +191,7 @@ hkvVec3 OrbitCameraMode::GetShoulders() const
          hkvVec3(0.0f, 0.0f, posture.depth);
 }
 
-// Returns how far the target is before the camera, and to the left, in the direction in which it looks.
+// Returns how far the target is before the camera, and to the left, as seen in the direction in which it looks.
 hkvVec2 OrbitCameraMode::GetWayToTarget() const
 {
   const float yaw = (m_Current.yaw + m_Glance) / kDegreesPerRadian;
@@ -317,8 +317,7 @@ void OrbitCameraMode::ChooseSide()
 }
 
 // Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
-// nothing but his back, and a camera that lags behind a running target would lose him. If his back touches the wall,
-// the camera also turns a little towards him.
+// nothing but his back, and a camera that lags behind a running target would lose him.
 void OrbitCameraMode::SlideAside(float radius)
 {
   constexpr float kOtherSide = 30.0f;  // the camera passes behind the target only to get so far to the other side,

@@ -189,10 +189,11 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
   }
   else if (auto* character = VCast<GrannyEntity>(&entity); character && !isMarked)
     HighlightCharacter(*character, highlight, factor);
-  else if (character && !highlight->IsShown())  // designers mark those who are no enemies
-    Configure(*highlight, kFriend, factor);
-  else if (character)
-    return;
+  else if (character)  // designers mark those who are no enemies
+  {
+    if (!highlight->IsShown())
+      Configure(*highlight, kFriend, factor);
+  }
   else if (const auto* weapon = VCast<Weapon>(&entity))
     HighlightDevice(entity, IsCarried(*weapon), "vampiric_vision_weapon", factor);
   else if (const auto* camera = VCast<SecurityCamera>(&entity))
