@@ -35,10 +35,11 @@ public:
   }
 
 private:
+  // Whoever sneaks or leans on a cover keeps his posture.
   static void Stand(BodyState walking, BodyState standing)
   {
     Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (!avatar)
+    if (!avatar || avatar->GetMoveType() != MOVE_NORMAL)
       return;
     avatar->RequestChangeTo(avatar->GetState(walking));
     avatar->RequestChangeTo(avatar->GetState(standing));
