@@ -16,7 +16,6 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/VaelDoor.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 
 #include <algorithm>
 #include <cmath>
@@ -73,14 +72,13 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target's back hides an opponent in a fight.
+// Returns whether the target's back hides an opponent.
 static bool HidesOpponent(const Body& target)
 {
   constexpr float kReach = 2000.0f, kHalfBack = 22.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
-  const AwarenessRadar* radar = GetAwarenessRadar();
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-  if (!physics || !radar || radar->GetAwarenessState() != AwarenessRadar::Hostile)
+  if (!physics)
     return false;
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   for (const Enemy& enemy : EnemyRange())
@@ -95,7 +93,7 @@ static bool HidesOpponent(const Body& target)
 }
 
 // Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap, or
-// covers what he can use or fights. Usually, the camera looks past him, but there isn't room for that everywhere.
+// covers an opponent or what he can use. Usually, the camera looks past him, but there isn't room for that everywhere.
 bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f, kHalfBack = 18.0f;

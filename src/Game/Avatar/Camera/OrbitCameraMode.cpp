@@ -395,7 +395,7 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   };
   const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : GetUsualOffset();
   approach(m_Offset.distance, wanted.distance, blend.distance);
-  approach(m_Offset.height, wanted.height, blend.height);
+  approach(m_Offset.height, m_WantedOffset.height, blend.height);  // he may crouch since the view has moved aside
   approach(m_Offset.side, wanted.side, blend.side);
   SnapToTarget();
   m_WantedPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, GetLedgeLift());

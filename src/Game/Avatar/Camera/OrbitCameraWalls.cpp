@@ -226,7 +226,7 @@ float OrbitCameraMode::FindHop() const
 // none.
 float OrbitCameraMode::FindHeightOverObstacle() const
 {
-  constexpr float kStep = 15.0f, kHighest = 135.0f, kSpace = 6.0f;
+  constexpr float kStep = 15.0f, kHighest = 135.0f, kSpace = 2.0f;
   // Above his feet, because he may lean against the obstacle with his shoulders inside its shape
   const hkvVec3 shoulders(m_TargetPosition.x, m_TargetPosition.y, GetShoulders().z);
   const float center = GetOrbitCenter(m_Offset).z;

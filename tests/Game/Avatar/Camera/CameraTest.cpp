@@ -270,27 +270,39 @@ TEST_F(CameraTest, LooksOverTheOtherShoulderAlongAWallAndStaysThere)
   }
 }
 
-// The avatar often hides in such places, and looks around.
+// The avatar often hides in such places, and looks around. His head must be in the picture.
 TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
 {
+  struct Posture
+  {
+    int mode;
+    hkvVec3 head;  // he leans forward when he crouches
+  };
   PhysicsScenery scenery;
   scenery.AddFloor();
-  scenery.AddSolidBox({-100, -500, 0}, {-46, 500, 400});
-  for (const auto& [place, leastShare] : {std::pair("wall", 0.8f), std::pair("corner", 0.55f)})
+  scenery.AddSolidBox({-100, -500, 0}, {-31, 500, 400});
+  for (const auto& [place, leastShare] : {std::pair("wall", 0.95f), std::pair("corner", 0.75f)})
   {
-    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
-    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    constexpr int kFrames = 240;  // one rotation in four seconds
-    int seen = 0;
-    for (int i = 0; i < kFrames; ++i)
+    for (const Posture& posture :
+         {Posture{kCameraMode_Stand, {5, 0, 160}}, Posture{kCameraMode_SneakStand, {30, 0, 116}}})
     {
-      VInput::InjectMouseMove(15.0f, 0.0f);
-      RunFrames();
-      const hkvVec3 way = m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition();
-      seen += way.GetLength() > 60.0f && way.GetAngleBetween(GetCamera().GetDirection()) < 52.0f;
+      GetManager().SwitchModeWithTarget(m_Target, posture.mode);
+      GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+      RunSeconds(1.0f);
+      constexpr int kFrames = 240;                               // one rotation in four seconds
+      constexpr float kHalfWidth = 1.0f, kHalfHeight = 0.5625f;  // of the picture, at a distance of 1
+      int seen = 0;
+      for (int i = 0; i < kFrames; ++i)
+      {
+        VInput::InjectMouseMove(15.0f, 0.0f);
+        RunFrames();
+        const hkvVec3 way = GetCamera().GetRotationMatrix().GetTransposed() *
+                            (m_Target->GetPosition() + posture.head - GetCamera().GetPosition());
+        seen += way.x > 0.0f && std::abs(way.y) < way.x * kHalfWidth && std::abs(way.z) < way.x * kHalfHeight;
+      }
+      EXPECT_GT(static_cast<float>(seen) / kFrames, leastShare) << place << ", view " << posture.mode;
     }
-    EXPECT_GT(static_cast<float>(seen) / kFrames, leastShare) << place;
-    scenery.AddSolidBox({-500, 46, 0}, {500, 100, 400});
+    scenery.AddSolidBox({-500, 31, 0}, {500, 100, 400});
   }
 }
 
