@@ -182,11 +182,11 @@ hkvVec3 OrbitCameraMode::GetShoulders() const
   {
     float lean, depth;  // distances before his feet, and below the orbit's centre
   };
-  constexpr Posture kUpright{5.0f, 14.0f}, kSneaking{25.0f, 14.0f}, kInCover{28.0f, 32.0f};
+  constexpr Posture kUpright{5.0f, 14.0f}, kCrouching{34.0f, 32.0f};
   const int mode = m_Manager.GetCurrentModeId();
   const bool isInCover = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
   const bool isSneaking = mode == kCameraMode_Sneak || mode == kCameraMode_SneakStand;
-  const Posture posture = isInCover ? kInCover : isSneaking ? kSneaking : kUpright;
+  const Posture posture = isInCover || isSneaking ? kCrouching : kUpright;
   return GetOrbitCenter(m_Offset) + m_TargetRotation * hkvVec3(posture.lean, 0.0f, 0.0f) -
          hkvVec3(0.0f, 0.0f, posture.depth);
 }

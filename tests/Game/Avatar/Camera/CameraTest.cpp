@@ -284,7 +284,7 @@ TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
   for (const auto& [place, leastShare] : {std::pair("wall", 0.95f), std::pair("corner", 0.75f)})
   {
     for (const Posture& posture :
-         {Posture{kCameraMode_Stand, {5, 0, 160}}, Posture{kCameraMode_SneakStand, {30, 0, 116}}})
+         {Posture{kCameraMode_Stand, {5, 0, 160}}, Posture{kCameraMode_SneakStand, {38, 0, 95}}})
     {
       GetManager().SwitchModeWithTarget(m_Target, posture.mode);
       GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
