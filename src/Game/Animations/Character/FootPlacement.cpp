@@ -253,11 +253,21 @@ void SteppingCharacter::SolveFootIk()
   if (!m_Feet.m_FootIkHold)
     m_Feet.m_HipOffset = m_Feet.GetWeight() * (GetPosition().z - GetLowerGroundHeight());
   m_Rig->LowerHips(m_Feet.m_HipOffset);
+  TakeFeetAlong();
   const FootStepper::Targets targets = m_Feet.stepper.Update(
       {GetDesiredFootTarget(kProbe_LeftFoot, kProbe_LeftToe), GetDesiredFootTarget(kProbe_RightFoot, kProbe_RightToe)},
       m_fTimeStep);
   PlaceFoot(BONE_LEFT_FOOT, BONE_LEFT_TOE, targets[0], m_Feet.GetWeight() * GetShareOnGround(0));
   PlaceFoot(BONE_RIGHT_FOOT, BONE_RIGHT_TOE, targets[1], m_Feet.GetWeight() * GetShareOnGround(1));
+}
+
+// Steps can't follow a body that glides to its place in a takedown: the feet would stay behind, and the legs with them.
+void SteppingCharacter::TakeFeetAlong()
+{
+  constexpr float kFastestSteps = 150.0f;  // cm/s
+  const hkvVec3 start = std::exchange(m_Feet.steppingPosition, GetPosition());
+  if (start.IsValid() && Flatten(GetPosition() - start).GetLength() > kFastestSteps * m_fTimeStep)
+    ResetFootStepTargets();
 }
 
 // Returns 0 for a foot that the clip has lifted high, for example in a somersault: it must not be pulled to the ground.

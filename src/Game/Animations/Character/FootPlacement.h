@@ -100,6 +100,7 @@ struct FootPlacement
 
   std::array<hkvVec3, 4> m_FootRefOffset;  // positions relative to the root in the standing pose, indexed by probe slot
   FootStepper stepper;
+  hkvVec3 steppingPosition = hkvVec3::Unset();  // of the body, when the stepper was last updated
 
   StrideFitter stride;  // is weighted with the rest when m_FootIkBlend fades out
   // In entity space, before inverse kinematics; only set in frames with a new pose.

@@ -36,6 +36,7 @@ private:
   void RelaxHips();
   void ProbeGroundWhileMoving();
   void SolveFootIk();
+  void TakeFeetAlong();
   float GetLowerGroundHeight() const;
   float GetShareOnGround(size_t side) const;
   FootTarget GetDesiredFootTarget(GroundProbeSlot footSlot, GroundProbeSlot toeSlot) const;
