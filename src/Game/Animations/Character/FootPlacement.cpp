@@ -271,13 +271,17 @@ void SteppingCharacter::TakeFeetAlong()
 }
 
 // Returns 0 for a foot that the clip has lifted high, for example in a somersault: it must not be pulled to the ground.
+// The feet of a body that lies there don't carry it either: turned to where it stood, they would break the ankles.
 float SteppingCharacter::GetShareOnGround(size_t side) const
 {
-  constexpr float kLifted = 15.0f, kInAir = 35.0f;  // heights of the ankle above that of the standing character
+  constexpr float kLifted = 15.0f, kInAir = 35.0f;     // heights of the ankle above that of the standing character
+  constexpr float kLying = 20.0f, kCrouching = 40.0f;  // heights of the hips above the ankle
   if (!m_Feet.animatedFeet)
     return 1.0f;
   const float height = (*m_Feet.animatedFeet)[side].foot.z - m_Feet.m_FootRefOffset[kProbe_LeftFoot + side].z;
-  return std::clamp((kInAir - height) / (kInAir - kLifted), 0.0f, 1.0f);
+  const float hipHeight = GetBonePosition(BONE_HIPS).z - GetBonePosition(kProbeBones[kProbe_LeftFoot + side]).z;
+  return std::clamp((kInAir - height) / (kInAir - kLifted), 0.0f, 1.0f) *
+         std::clamp((hipHeight - kLying) / (kCrouching - kLying), 0.0f, 1.0f);
 }
 
 // A foot counts only if its own ray has hit the ground, not just that of its toe, unless this applies to neither foot.
