@@ -266,7 +266,8 @@ void SteppingCharacter::TakeFeetAlong()
 {
   constexpr float kFastestSteps = 150.0f;  // cm/s
   const hkvVec3 start = std::exchange(m_Feet.steppingPosition, GetPosition());
-  if (start.IsValid() && Flatten(GetPosition() - start).GetLength() > kFastestSteps * m_fTimeStep)
+  if (m_Feet.m_FootIkHold && start.IsValid() &&
+      Flatten(GetPosition() - start).GetLength() > kFastestSteps * m_fTimeStep)
     ResetFootStepTargets();
 }
 
