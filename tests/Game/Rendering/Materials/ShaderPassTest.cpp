@@ -66,8 +66,10 @@ TEST_F(ShaderPassTest, EachEntityGetsANumberThatMeansNothingElse)
   VCompiledShaderPass& pass = GetPass(MakeSurface({"x", "NoOutline=yes"}));
   VCompiledShaderPass& plain = GetPass(MakeSurface({"x", "NoOutline=True"}));
   const VSmartPtr<VisBaseEntity_cl> entity = new VisBaseEntity_cl;
-  while (DrawAndGetNumber(pass, VDrawnObject::Entity, entity) != 254)
-  {}
+  int last = 0;
+  for (int number = 0; number < 253 && last < 253; ++number)
+    last = DrawAndGetNumber(pass, VDrawnObject::Entity, entity);
+  EXPECT_EQ(last, 253);  // 254 is the avatar
   EXPECT_EQ(DrawAndGetNumber(pass, VDrawnObject::Entity, entity), 2);
   EXPECT_EQ(DrawAndGetNumber(pass, VDrawnObject::Other, nullptr), 1);
   EXPECT_EQ(DrawAndGetNumber(plain, VDrawnObject::Entity, entity), 255);
