@@ -105,9 +105,9 @@ private:
   bool JumpsWhenHandTrembles();
 
   void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
-  void LookAround(const VString& count);              // in Views.cpp
-  void RoamAlongWalls(const VString& count);          // the same
-  void TurnAround(const VString& count);              // the same
+  void LookAround(const VString& count);                    // in Views.cpp
+  void RoamAlongWalls(const VString& count);                // the same
+  void TurnAround(const VString& count);                    // the same
   void TurnView(float degreesPerSecond, float seconds);
   void RunIntoObstacles(const VString& count);        // in Obstacles.cpp
   void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp

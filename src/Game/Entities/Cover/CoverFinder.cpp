@@ -265,7 +265,7 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
 void CoverFinder::SearchCoverAround(const hkvVec3& origin, const hkvVec3& way)
 {
   constexpr float kWidest = 100.0f, kTurn = 20.0f;  // degrees
-  constexpr float kStep = 15.0f;  // along the wall, to a place where it is wide enough
+  constexpr float kStep = 15.0f;                    // along the wall, to a place where it is wide enough
   constexpr int kStepsPerSide = 3;
   m_Candidates.clear();
   for (float angle = -kWidest; angle <= kWidest; angle += kTurn)
