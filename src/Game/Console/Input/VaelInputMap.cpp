@@ -63,8 +63,10 @@ void VaelInputMap::Update()
   const float seconds = GetGameGlobals()->GetGameTimer().GetTimeDifference();
   if (m_SecondsToNotice > 0.0f)
   {
-    HoldBackControls();
     m_SecondsToNotice -= seconds;
+    if (PeekTriggerState(kTrigger_Confirm) != 0.0f)  // whoever presses it again and again still means the game
+      m_SecondsToNotice = std::max(m_SecondsToNotice, m_PauseToNotice);
+    HoldBackControls();
   }
   MeasureHeldTimes(seconds);
   ShakePad(seconds);
@@ -135,7 +137,9 @@ bool VaelInputMap::AnyInputPressed()
 void VaelInputMap::BeginScreen(float secondsToNotice)
 {
   HoldBackControls();
+  constexpr float kLongestPause = 0.7f;
   m_SecondsToNotice = secondsToNotice;
+  m_PauseToNotice = std::min(secondsToNotice, kLongestPause);
 }
 
 void VaelInputMap::ReturnToPlay()

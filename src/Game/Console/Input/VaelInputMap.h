@@ -76,6 +76,7 @@ private:
 
   CommandBindings m_DefaultBindings;
   float m_SecondsToNotice = 0.0f;  // remaining time in which presses don't count on the new screen
+  float m_PauseToNotice = 0.0f;    // that time after the last such press
   std::array<HeldTime, kTriggerCount> m_HeldTimes;
   ForceFeedback m_ForceFeedback;
 };

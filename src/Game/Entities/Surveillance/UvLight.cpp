@@ -17,6 +17,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <cmath>
 
 V_DEFINE_CLASS(UvLight, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(UvLight, IVObjectComponent_BuildVarList, "Ultra violet light that hurts vampires.");
@@ -83,15 +84,35 @@ bool UvLight::IsObjectActive(const VisTypedEngineObject_cl* object)
   return light && light->IsOn();
 }
 
+// The light burns every part of the body that it reaches, not just the middle.
+static bool IsInCone(const hkvVec3& point, const VisLightSource_cl& light)
+{
+  constexpr float kArm = 50.0f;
+  const hkvVec3 way = point - light.GetPosition();
+  const float ahead = way.Dot(light.GetDirection());
+  const float aside = (way - light.GetDirection() * ahead).GetLength();
+  return ahead > 0.0f && aside < ahead * std::tan(light.GetProjectionAngle() * 0.5f / kDegreesPerRadian) + kArm;
+}
+
+static bool IsInFog(const hkvVec3& point, const VFogObject& fog)
+{
+  const hkvVec3 offset = fog.GetRotationMatrix().GetTransposed() * (point - fog.GetPosition());
+  return std::abs(offset.x) < fog.m_Scaling.x && std::abs(offset.y) < fog.m_Scaling.y &&
+         std::abs(offset.z) < fog.m_Scaling.z;
+}
+
 bool UvLight::IsLit(const hkvVec3& point)
 {
-  constexpr float kBorder = 4.0f;  // degrees around the cone
-  return std::ranges::any_of(VisLightSource_cl::GetLights(), [&point](const VisLightSource_cl* light) {
-    const hkvVec3 way = point - light->GetPosition();
-    return light->IsOn() && way.GetLength() < light->GetRadius() && light->FindComponent<UvLight>() &&
-           (light->GetType() == VisLightType::Point ||
-            way.GetAngleBetween(light->GetDirection()) < light->GetProjectionAngle() * 0.5f + kBorder);
-  });
+  const auto burns = [](const VisObject3D_cl* object) {
+    return IsObjectActive(object) && object->FindComponent<UvLight>();
+  };
+  return std::ranges::any_of(VisLightSource_cl::GetLights(),
+                             [&](const VisLightSource_cl* light) {
+                               return point.GetDistanceTo(light->GetPosition()) < light->GetRadius() && burns(light) &&
+                                      (light->GetType() == VisLightType::Point || IsInCone(point, *light));
+                             }) ||
+         std::ranges::any_of(VFogObject::GetFogObjects(),
+                             [&](const VFogObject* fog) { return IsInFog(point, *fog) && burns(fog); });
 }
 
 // Frame
