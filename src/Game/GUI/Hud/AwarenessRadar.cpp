@@ -194,7 +194,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     m_TopObserver = observer;
   }
   if (m_IsEnabled)
-    ShowRing(m_FrameMaximum);
+    ShowRing(m_FrameMaximum, observer);
 }
 
 void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
@@ -243,9 +243,20 @@ static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
   return true;
 }
 
+// Returns the place of an arrow on the curve around the middle of the picture, in GUI units. The avatar stands in the
+// lower half, a little to the left, where the curve keeps to the picture's edge: an arrow on his coat isn't noticed.
+static hkvVec2 GetArrowOffset(const hkvVec2& direction)
+{
+  constexpr float kSide = 450.0f, kTop = 278.0f, kBottom = 470.0f;
+  const bool isAhead = direction.y < 0.0f;
+  const float exponent = isAhead ? 2.0f : 4.0f;  // an ellipse, and a rectangle with round corners
+  const float x = std::pow(std::abs(direction.x) / kSide, exponent);
+  const float y = std::pow(std::abs(direction.y) / (isAhead ? kTop : kBottom), exponent);
+  return direction * std::pow(x + y, -1.0f / exponent);
+}
+
 void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
 {
-  constexpr float kRadius = 278.0f;  // GUI units
   hkvAlignedBBox box;
   const auto* entity = VCast<VisBaseEntity_cl>(&observer);
   const bool hasBox = entity && entity->GetCollisionBoundingBox(box);
@@ -269,8 +280,9 @@ void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
   arrow->observer = &observer;
   VisScreenMask_cl& mask = arrow->mask->GetMask();
   const hkvVec2 scale = GetGuiScale();
-  const hkvVec2 corner = GetScreenCenter() + hkvVec2(direction.x * scale.x * kRadius, direction.y * scale.y * kRadius) -
-                         mask.GetTargetSize() * 0.5f;
+  const hkvVec2 offset = GetArrowOffset(direction);
+  const hkvVec2 corner =
+      GetScreenCenter() + hkvVec2(offset.x * scale.x, offset.y * scale.y) - mask.GetTargetSize() * 0.5f;
   mask.SetPos(corner.x, corner.y);
   mask.SetRotation(WrapAngle360(270.0f - std::atan2(direction.y, direction.x) * kDegreesPerRadian));
   mask.SetColor(GetAwarenessColor(awareness));
@@ -284,7 +296,7 @@ std::vector<VRectanglef> AwarenessRadar::GetArrowBoxes() const
   return boxes;
 }
 
-void AwarenessRadar::ShowRing(float awareness)
+void AwarenessRadar::ShowRing(float awareness, const VisObject3D_cl* observer)
 {
   if (IsStereo())
     return;
@@ -293,7 +305,8 @@ void AwarenessRadar::ShowRing(float awareness)
   {
     m_Ring = CreateHudMask("Textures/GUI/hud/awareness_ring.zct");
     if (m_IsRingWanted && m_SecondsWithoutRing > kSoundPause)
-      PlaySoundEvent("vael/sfx/menu/awareness_display");
+      PlaySoundEvent(VSoundManager::GlobalManager(), observer ? &observer->GetPosition() : nullptr,
+                     "vael/sfx/menu/awareness_display");  // from the observer's side
   }
   m_Ring->GetMask().SetVisible(m_IsRingWanted);
   m_Ring->GetMask().SetColor(GetAwarenessColor(awareness));

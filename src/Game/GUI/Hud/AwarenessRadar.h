@@ -63,7 +63,7 @@ private:
   void EndFrame();
   void PunishChallenger(const VisObject3D_cl& observer);
   void ShowArrow(float awareness, VisObject3D_cl& observer);
-  void ShowRing(float awareness);
+  void ShowRing(float awareness, const VisObject3D_cl* observer);
   void TellState();
   void TellThatAllIsWell();
   void UpdateZoneState();
