@@ -206,18 +206,24 @@ void MovingCharacter::EnterOneShotSlot(int index, const AnimPlayRequest& request
   SetTransitionDuration(root, names.fromNormal, request.m_fBlendInTime);
   SetTransitionDuration(root, names.fromOtherSlot, request.m_fBlendInTime);
 
+  gstate::Transition* otherEnd =
+      isAlternating ? root.FindTransitionByName(kSlotTransitions[1 - index].atEnd) : nullptr;
   if (request.m_NoBlend)
     ForceState(state);
-  else if (isAlternating)
-    RequestChangeTo(state);
-  else
+  else if (!isAlternating)
     RequestRootState(state);
+  else if (!otherEnd || !otherEnd->IsRunning())
+    RequestChangeTo(state);
   m_Playback.slots[static_cast<size_t>(index)].wasActive = true;
   m_Playback.isOneShotPlaying = true;
 
-  if (gstate::Transition* otherEnd = root.FindTransitionByName(kSlotTransitions[1 - index].atEnd);
-      otherEnd && isAlternating)
+  // If the other clip is already blending into the normal state, it now blends into this one. Otherwise, the character
+  // would stand up between the two.
+  if (otherEnd)
+  {
+    otherEnd->SetDuration(request.m_fBlendInTime);
     otherEnd->SetNodes(GetSlotSource(1 - index), state);
+  }
   if (gstate::Transition* end = root.FindTransitionByName(names.atEnd))
   {
     gstate::Node* normal = root.FindChildByName("Normal");

@@ -100,6 +100,25 @@ TEST_P(EveryPlayback, CanBeSkipped)
   EXPECT_FALSE(m_Guard->UpdateCutsceneAnimation(id));
 }
 
+// A cutscene repeats a clip in this way.
+TEST_F(CharacterPlayback, NobodyStandsUpBetweenOneClipAndTheNext)
+{
+  AnimPlayRequest request("pla_wave");
+  request.m_fFinishLead = request.m_fBlendOutTime = 0.3f;
+  int repeats = 0;
+  const std::function<void()> repeat = [&] {
+    m_Guard->PlayAnimation(request);
+    m_Notices.m_OnNext = ++repeats < 4 ? repeat : nullptr;
+  };
+  repeat();
+  RunSeconds(0.5f);
+  while (repeats < 4)
+  {
+    RunFrames();
+    ASSERT_FALSE(m_Guard->IsStateActive(m_Guard->GetState(BodyState::Move))) << "in repeat " << repeats;
+  }
+}
+
 TEST_F(CharacterPlayback, ARefusedRequestChangesNothing)
 {
   AnimPlayRequest loop("pla_wave");
