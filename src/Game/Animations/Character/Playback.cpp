@@ -206,8 +206,7 @@ void MovingCharacter::EnterOneShotSlot(int index, const AnimPlayRequest& request
   SetTransitionDuration(root, names.fromNormal, request.m_fBlendInTime);
   SetTransitionDuration(root, names.fromOtherSlot, request.m_fBlendInTime);
 
-  gstate::Transition* otherEnd =
-      isAlternating ? root.FindTransitionByName(kSlotTransitions[1 - index].atEnd) : nullptr;
+  gstate::Transition* otherEnd = isAlternating ? root.FindTransitionByName(kSlotTransitions[1 - index].atEnd) : nullptr;
   if (request.m_NoBlend)
     ForceState(state);
   else if (!isAlternating)
