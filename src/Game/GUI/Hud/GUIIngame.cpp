@@ -176,8 +176,8 @@ void GUIIngame::HideEventText()
 {
   m_EventTextTimer = 0.0f;
   m_WaitingEventTexts.clear();
-  FadeOutIfVisible(m_EventTextDialog);
-  FadeOutIfVisible(m_XpDialog);
+  SetDialogVisible(m_EventTextDialog, false);
+  SetDialogVisible(m_XpDialog, false);
 }
 
 void GUIIngame::PauseTexts()
