@@ -102,18 +102,13 @@ void XPSystem::ShowProgressNotice(const VString& id, const char* noticeTextId, b
 
 // Kills
 
-static bool IsLevelHostile()
-{
-  return GetAwarenessRadar()->GetAwarenessState() == AwarenessRadar::Hostile;
-}
-
 void XPSystem::RecordKillAwareness()
 {
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
   if (!victim)
     return;
   const IAIInstance* ai = victim->GetAI();
-  if (IsLevelHostile() || (ai && (ai->IsHostile() || ai->IsFullyAware())))
+  if (GetAwarenessRadar()->AreGuardsHostile() || (ai && (ai->IsHostile() || ai->IsFullyAware())))
     m_eKillAwareness = Hostile;
   else
     m_eKillAwareness = ai && ai->IsSuspicious() ? Suspicious : Unaware;
@@ -124,7 +119,7 @@ std::optional<XPSystem::KillBonus> XPSystem::ShowKillBonusNotice()
   const VaelGame& game = *VaelGame::Get();
   if (!GetInstantKillManager().m_pVictim || !game.m_Avatar)
     return {};
-  if (IsLevelHostile())
+  if (GetAwarenessRadar()->AreGuardsHostile())
     m_eKillAwareness = Hostile;
   const int difficultyBonus = static_cast<int>(game.m_Avatar->GetSkillManager().GetValue("difficulty_kill_xp_bonus"));
   switch (m_eKillAwareness)

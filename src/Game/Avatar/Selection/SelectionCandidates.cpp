@@ -43,9 +43,9 @@ void SelectionManager::UpdateCandidates()
   GetPossibleEntities();
 }
 
-// True for a guard who sees the avatar now, from any distance. Guards in rooms that aren't shown don't think, and would
-// see for ever what they saw last.
-static bool IsHunting(const Enemy& enemy, const Avatar& avatar)
+// True for a guard who recognises the avatar now, from any distance. Guards in rooms that aren't shown don't think, and
+// would see for ever what they saw last.
+static bool Sees(const Enemy& enemy, const Avatar& avatar)
 {
   return enemy.IsActive() && enemy.IsCombatantType() && enemy.IsUpdatedThisFrame() && enemy.GetAI() &&
          enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
@@ -61,10 +61,14 @@ void SelectionManager::LookForOpponents()
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
+  m_IsSeen = false;
   for (const Enemy& enemy : EnemyRange())
   {
-    if (IsHunting(enemy, *m_Avatar))
+    if (Sees(enemy, *m_Avatar))
+    {
+      m_IsSeen = true;
       m_HuntTimeLeft = kTimeAfterHunt;
+    }
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
         !CanUseSkill("instant_kill", &enemy, 0.0f))
@@ -338,17 +342,10 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   return actions;
 }
 
-// True while somebody hostile sees the avatar.
-static bool IsInFight()
-{
-  const AwarenessRadar* radar = GetAwarenessRadar();
-  return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile && radar->GetLastMaximum() >= 1.0f;
-}
-
-// In a fight, nobody wants to hide a body, and its prompt would stand beside those of the fight.
+// Whom a guard sees has no use for a body, and its prompt would stand beside those of the fight.
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
-  return !IsInFight() && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
+  return !m_IsSeen && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
          !enemy.StaysOnFeet() && !m_Avatar->IsBurningInUvLight() &&
          distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;

@@ -164,7 +164,9 @@ private:
   bool m_IsFightNear = false;        // one of them attacks
   bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
   bool m_HasStartedScene = false;    // by the last action
-  // Seconds; above 0 while a guard sees the avatar, and a little longer. Nothing that starts a scene is offered then.
+  bool m_IsSeen = false;             // a guard recognises the avatar in this frame
+  // Seconds; above 0 while a guard recognises the avatar, and a little longer. Nothing that starts a scene is offered
+  // then.
   float m_HuntTimeLeft = 0.0f;
   float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press

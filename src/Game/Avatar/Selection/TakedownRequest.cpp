@@ -1,11 +1,10 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
-#include "Game/AI/World/AIZone.h"
-#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -37,13 +36,6 @@ static bool IsLastOfZone(const Enemy& enemy)
     if (&other != &enemy && other.IsActive() && other.GetParentZone() == zone)
       return false;
   return true;
-}
-
-static bool IsCurrentZoneHostile()
-{
-  const AIZoneMgr* zones = AIZoneMgr::Get();
-  const AIZone* zone = zones ? zones->GetCurrentActiveZone() : nullptr;
-  return zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
 }
 
 // Returns the kill that pulls off the next energy pack of an armoured guard.
@@ -87,7 +79,7 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
 
   const KillType kind = drains                                               ? KillType_Drain
                         : enemy->m_IsLastKillAllowed && IsLastOfZone(*enemy) ? KillType_LastKill
-                        : IsCurrentZoneHostile()                             ? KillType_Kill
+                        : GetAwarenessRadar()->AreGuardsHostile()            ? KillType_Kill
                                                                              : KillType_SilentKill;
   TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
   if (tutorial && !tutorial->AllowKill(kind))

@@ -40,6 +40,9 @@ public:
   // down.
   void ReportHostility(float remainingTime, float fullTime);
   int GetAwarenessState() const { return m_State; }
+  // True while a guard in the room of the player fights or hunts him. AIZoneMgr::IsAvatarNoticed also tells of guards
+  // who begin to see him.
+  bool AreGuardsHostile() const { return m_State == Hostile; }
   float GetLastMaximum() const { return m_LastMaximum; }    // highest awareness in the previous frame
   bool WasRingVisible() const { return m_WasRingVisible; }  // in the previous frame
   std::vector<VRectanglef> GetArrowBoxes() const;           // pixels

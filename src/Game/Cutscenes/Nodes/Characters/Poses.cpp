@@ -251,7 +251,7 @@ private:
   static bool AreGuardsHostile()
   {
     const AwarenessRadar* radar = VaelGame::Get()->GetAwarenessRadar();
-    return radar && radar->GetAwarenessState() == AwarenessRadar::Hostile;
+    return radar && radar->AreGuardsHostile();
   }
   void StartMood()
   {
