@@ -103,7 +103,7 @@ void OperateHud(const ConsoleArgs& args)
   else if (operation == "ask")
     MessageBoxDialog::Show(GetMainGUIContext(), text, MessageBoxMode::YesNo, false);
   else if (operation == "goal")
-    hud.SetMissionMarker("drive", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
+    VaelGame::Get()->UpdateMissionGoalPosition("drive", "", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
   else if (operation == "hurt")
     VaelGame::Get()->m_Avatar->m_Health.StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
   else if (operation == "award")

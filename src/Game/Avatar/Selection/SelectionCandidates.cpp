@@ -21,8 +21,6 @@
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -96,7 +94,7 @@ bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) con
 bool SelectionManager::IsGoal(const VisTypedEngineObject_cl* object)
 {
   const auto* entity = VCast<VisBaseEntity_cl>(object);
-  return entity && GetGUIIngame() && GetGUIIngame()->IsGoal(*entity);
+  return entity && VaelGame::Get()->IsGoal(*entity);
 }
 
 void SelectionManager::GetPossibleEntities()

@@ -90,7 +90,6 @@ public:
   void SetMissionMarker(const VString& name, const hkvVec3& position);
   void RemoveMissionMarker(const VString& name);
   void ClearMissionMarkers();
-  bool IsGoal(const VisBaseEntity_cl& object) const;  // a marker shows the player the way to this object
   const std::map<VString, MissionMarker>& GetMissionMarkers() const { return m_MissionMarkers; }
 
   float m_DamageFlash = 0.0f;  // seconds; set by Avatar when he is hit

@@ -58,26 +58,11 @@ static VSmartPtr<IVGUIContext> CreateMarkerContext()
   return context.Get();
 }
 
-static bool IsAt(const VisBaseEntity_cl& object, const hkvVec3& goal)
-{
-  constexpr float kReach = 50.0f;
-  hkvAlignedBBox box =
-      object.GetMesh() ? object.GetBoundingBox() : hkvAlignedBBox(object.GetPosition(), object.GetPosition());
-  box.AddBoundary(kReach);
-  return box.Contains(goal);
-}
-
-bool GUIIngame::IsGoal(const VisBaseEntity_cl& object) const
-{
-  return std::ranges::any_of(m_MissionMarkers,
-                             [&object](const auto& marker) { return IsAt(object, marker.second.position); });
-}
-
 // Returns true if the player is offered to use the goal. The marker would cover the prompt and the object.
 static bool IsOffered(const hkvVec3& goal)
 {
   const auto* object = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
-  return object && IsAt(*object, goal);
+  return object && IsAtGoal(*object, goal);
 }
 
 // Returns the boss who is the goal, or null.

@@ -300,7 +300,7 @@ TEST_F(SelectionManagerTest, AGoalsMarkerGivesWayToThePromptOfItsObject)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
   GetGUIIngame()->SetVisible(true);
-  GetGUIIngame()->SetMissionMarker("button", {170, 0, 130});
+  GetGame().UpdateMissionGoalPosition("button", "", {170, 0, 130});
   RunFrames(4);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("2 m"));
   auto* button = Spawn<VaelTrigger>({170, 0, 120});
