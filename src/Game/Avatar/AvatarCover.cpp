@@ -62,7 +62,6 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
   if (m_bTeleporting || !target.isValid)
     return false;
   const bool isOnRight = dash ? IsRightSideBetter(target) : GetSelectionManager()->GetCoverSide();
-  m_iCoverSide = isOnRight ? 0 : 1;
   m_fCoverSideSign = isOnRight ? 1.0f : -1.0f;
   m_iCoverApproachKind = GetMoveType() == MOVE_NORMAL || GetMoveType() == MOVE_HUMAN ? 0 : 1;
   ForceState(GetState(isOnRight ? BodyState::StandCoverRight : BodyState::StandCoverLeft));

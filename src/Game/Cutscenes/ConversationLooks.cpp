@@ -7,6 +7,8 @@
 #include "Game/Cutscenes/Node.h"
 #include "Game/World/VaelGame.h"
 
+#include <utility>
+
 // Returns the first character other than the avatar who has a line in the cutscene, or null.
 static GrannyEntity* FindPartner(const Cutscene& cutscene, const GrannyEntity& avatar)
 {
@@ -29,7 +31,7 @@ void ConversationLooks::Update(const Cutscene& cutscene, GrannyEntity* speaker)
     return;
   if (speaker && speaker != avatar)
     m_Partner = speaker;
-  else if (!m_Partner)
+  else if (!std::exchange(m_HasSearched, true))
     m_Partner = FindPartner(cutscene, *avatar);
   GrannyEntity* partner = m_Partner.Get();
   if (!partner || partner->GetPosition().GetDistanceTo(avatar->GetPosition()) > kFarthest)

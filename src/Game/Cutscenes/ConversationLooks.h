@@ -18,6 +18,7 @@ private:
   static void Look(GrannyEntity& character, const GrannyEntity& other, hkvVec3& lastTarget);
 
   VWeakPtr<GrannyEntity> m_Partner;
+  bool m_HasSearched = false;  // for somebody to talk to; in a monologue there is nobody
   hkvVec3 m_AvatarTarget;
   hkvVec3 m_PartnerTarget;
 };
