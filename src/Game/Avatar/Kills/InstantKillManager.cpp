@@ -262,7 +262,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
   WithdrawWordsAboutBlows();
   if (GUIIngame* hud = isCountered ? GetGUIIngame() : nullptr)
-    hud->QueueNotice("notice_parried");
+    hud->AnswerWithNotice("notice_parried");
 }
 
 // Sets the parameters that the IfParamNodes of the cutscene test.
@@ -343,7 +343,7 @@ static void ExplainBrokenDrain()
 {
   const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f;
   if (!isHeld && GetGUIIngame() && GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain"))
-    GetGUIIngame()->QueueNotice("notice_drain_broken");
+    GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
 }
 
 void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)

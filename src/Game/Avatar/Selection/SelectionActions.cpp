@@ -46,7 +46,7 @@ void RefuseWithNotice(const char* textId)
 {
   PlayCooldownDenyFeedback();
   if (GUIIngame* hud = GetGUIIngame())
-    hud->QueueNotice(textId);
+    hud->AnswerWithNotice(textId);
 }
 
 // The request

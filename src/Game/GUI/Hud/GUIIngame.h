@@ -30,7 +30,8 @@ public:
   // Messages
   // Notices are shown one after the other; a text that is already queued is ignored.
   void QueueNotice(const VString& textId);
-  void WithdrawNotice(const VString& textId);  // it is no longer true
+  void WithdrawNotice(const VString& textId);    // it is no longer true
+  void AnswerWithNotice(const VString& textId);  // at once, instead of the current one; for what the player just tried
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
   void InviteToGifts();  // to spend a new point, as soon as nobody notices the player, or in the middle of a fight
@@ -112,6 +113,7 @@ private:
   void UpdateEventText(float seconds);
   void UpdateInvitation(float seconds);
   void UpdateNotices(float seconds);
+  void ShowFirstNotice();
 
   // GUIIngameGauges.cpp
   void UpdateBloodPointSlot(int slot, int points, int capacity);

@@ -80,11 +80,31 @@ void GUIIngame::WithdrawNotice(const VString& textId)
     m_NoticeDialog->FadeOut();
 }
 
+void GUIIngame::AnswerWithNotice(const VString& textId)
+{
+  if (m_NoticeTimer > 0.0f)
+    m_Notices.pop_front();
+  std::erase(m_Notices, textId);
+  m_Notices.push_front(textId);
+  m_NoticeTimer = 0.0f;
+  ShowFirstNotice();
+}
+
+void GUIIngame::ShowFirstNotice()
+{
+  constexpr float kNoticeTime = 2.5f;
+  if (m_NoticeTimer <= 0.0f)
+    m_NoticeTimer = kNoticeTime;
+  if (!m_IsVisible || !OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
+    return;
+  m_NoticeDialog->Items().Require("TEXT").SetTextId(m_Notices.front());
+  m_NoticeDialog->FadeIn();
+}
+
 // Updates the notices. Their time also passes while a cutscene hides the HUD, because they would be outdated
 // afterwards.
 void GUIIngame::UpdateNotices(float seconds)
 {
-  constexpr float kNoticeTime = 2.5f;
   const bool isDialogOpen = m_NoticeDialog && m_NoticeDialog->IsVisible();
   if (m_NoticeTimer > 0.0f && (m_NoticeTimer -= seconds) <= 0.0f)
   {
@@ -93,15 +113,8 @@ void GUIIngame::UpdateNotices(float seconds)
       m_NoticeDialog->FadeOut();
     return;
   }
-  if (isDialogOpen || m_Notices.empty())
-    return;
-  if (m_NoticeTimer <= 0.0f)
-    m_NoticeTimer = kNoticeTime;
-  if (m_IsVisible && OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
-  {
-    m_NoticeDialog->Items().Require("TEXT").SetTextId(m_Notices.front());
-    m_NoticeDialog->FadeIn();
-  }
+  if (!isDialogOpen && !m_Notices.empty())
+    ShowFirstNotice();
 }
 
 // Event text
