@@ -3,7 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
-#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -72,30 +72,10 @@ void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view 
   dialog->Items().Require(controlName).SetText(text);
 }
 
-bool IsGuardLeft(const Enemy& enemy)
+void ShowGuardsLeft(VDialog& dialog)
 {
-  return enemy.IsActive() && enemy.IsCombatantType();
-}
-
-bool IsBoss(const Enemy& enemy)
-{
-  return enemy.IsActive() && enemy.IsCombatantType() && !enemy.CanBeConfused();
-}
-
-int CountGuardsLeft()
-{
-  int count = 0;
-  for (const Enemy& enemy : EnemyRange())
-    count += IsGuardLeft(enemy);
-  return count;
-}
-
-int ShowGuardsLeft(VDialog& dialog)
-{
-  const int count = CountGuardsLeft();
   const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left");
-  dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), count));
-  return count;
+  dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), CountGuardsLeft()));
 }
 
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level)

@@ -5,7 +5,6 @@
 
 #include <initializer_list>
 
-class Enemy;
 struct CampaignLevel;
 
 // Functions that the game modes and their dialogs share.
@@ -29,9 +28,6 @@ void ConsumeTriggers(std::initializer_list<int> triggers);  // the triggers' pre
 // Challenge results. The time is shown as minutes and seconds. If there is a text ID, the time replaces "{0}" in that
 // text.
 void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view controlName, float seconds);
-bool IsGuardLeft(const Enemy& enemy);  // the player still has to take the enemy down
-bool IsBoss(const Enemy& enemy);       // he fights, and nothing confuses him
-int CountGuardsLeft();
-int ShowGuardsLeft(VDialog& dialog);  // in its control "enemies"; returns their number
+void ShowGuardsLeft(VDialog& dialog);  // their number, in its control "enemies"
 // Shows the trophy for this time, or hides the control if there is none.
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level);

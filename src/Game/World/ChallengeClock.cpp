@@ -1,14 +1,18 @@
 #include "Game/World/ChallengeClock.h"
 
+#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
-#include "Game/GUI/MenuHelpers.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
 
@@ -31,7 +35,23 @@ void ChallengeClock::AddPenalty(const char* causeTextId)
       globals.GetTexts().GetTextWithArgument(causeTextId, FormatString("%i", seconds).View()));
 }
 
+bool ChallengeClock::AreGuardsThere()
+{
+  constexpr float kStartTime = 2.0f;  // seconds; scripts add guards at the start, which takes them a few frames
+  const ZoneSceneManager* zones = ZoneSceneManager::Get();
+  for (int i = 0; zones && i < zones->GetZoneCount(); ++i)
+    if (!zones->GetZoneAt(i)->IsFullyLoaded())
+      return false;
+  return GetGameGlobals()->m_LevelTime >= kStartTime;
+}
+
 void ChallengeClock::Update()
+{
+  Strike();
+  AwaitResult();
+}
+
+void ChallengeClock::Strike()
 {
   const VaelGame& game = *VaelGame::Get();
   const CampaignLevel* level =
@@ -45,4 +65,15 @@ void ChallengeClock::Update()
     stroke->SpawnWithParams({});
   if (strokesLeft == 0)
     GetGUIIngame()->QueueNotice("ui_notice_last_stroke");
+}
+
+// The player sees the last guard fall before the result.
+void ChallengeClock::AwaitResult()
+{
+  constexpr float kTimeToSee = 2.0f;  // seconds
+  m_IsWon = VaelGame::Get()->m_ChallengeMode && AreGuardsThere() && CountGuardsLeft() == 0;
+  if (!m_IsWon || GetInstantKillManager().IsRunning())
+    m_SecondsToResult = kTimeToSee;
+  else if ((m_SecondsToResult -= GetGameGlobals()->GetGameTimer().GetTimeDifference()) <= 0.0f)
+    GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
 }

@@ -367,6 +367,11 @@ bool Enemy::IsCombatantType() const
          m_CharacterType != kAICharacterType_Vampire;
 }
 
+bool Enemy::IsBoss() const
+{
+  return IsActive() && IsCombatantType() && !CanBeConfused();
+}
+
 bool Enemy::IsUndead() const
 {
   return m_CharacterType == kAICharacterType_Ghoul || m_CharacterType == kAICharacterType_GhoulHeavy ||

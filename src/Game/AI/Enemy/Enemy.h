@@ -96,6 +96,7 @@ public:
   bool IsActive() const { return m_State == kEnemyState_Normal || m_State == kEnemyState_Confused; }
   bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
   bool IsCombatantType() const;  // true for characters that fight
+  bool IsBoss() const;           // true for active fighters whom nothing confuses
   bool IsUndead() const;         // true for ghouls and vampires
   // True for heavy armours, which don't fall when they are struck or beaten.
   bool StaysOnFeet() const { return m_CharacterType == kAICharacterType_M17Heavy; }

@@ -236,7 +236,8 @@ void VaelApp::UpdateTimers()
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
   VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
-  if (m_Game->GetPlayGameMode() && !IsLoadingScreenShowing())
+  const PlayGameMode* play = m_Game->GetPlayGameMode();
+  if (play && !play->GetChallengeClock().HasStopped() && !IsLoadingScreenShowing())
     GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }
 

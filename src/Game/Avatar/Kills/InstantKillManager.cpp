@@ -247,6 +247,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const IAIInstance* ai = victim.GetAI();
   m_WasVictimUnaware = !ai || !(ai->HasBeenSuspicious() || ai->HasBeenFullyAware() || ai->HasBeenHostile());
   victim.m_IsBeingKilled = true;
+  m_IsLastBlow = !isCountered && m_pCurrentKill->m_eKind != KillType_Drain && victim.m_HitPoints <= 1;
 
   ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
   const bool isCounterKill = m_pCurrentKill->m_sName.Find("counter") > 0;
@@ -301,6 +302,12 @@ bool InstantKillManager::HasVictimFallen() const
 {
   const Enemy* victim = m_pVictim.Get();
   return m_pCurrentKill && victim && victim->GetState() == kEnemyState_Dead;
+}
+
+bool InstantKillManager::IsSureToFell(const Enemy& enemy) const
+{
+  const bool isDrained = GetCurrentKillType() == KillType_Drain && enemy.m_BloodPoints == 0;
+  return &enemy == m_pVictim.Get() && IsRunning() && (m_IsLastBlow || isDrained);
 }
 
 bool InstantKillManager::IsForcedDrain() const

@@ -56,8 +56,9 @@ public:
   bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
   // False from the moment when the player can move the avatar again, while the victim may still be falling.
   bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
-  bool HasVictimFallen() const;         // the kill is still running
-  KillType GetCurrentKillType() const;  // KillType_Kill if there is none
+  bool HasVictimFallen() const;                 // the kill is still running
+  bool IsSureToFell(const Enemy& enemy) const;  // only the avatar's own death could still save the victim
+  KillType GetCurrentKillType() const;          // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
   void AbortDrain();           // the cutscene ends the drain as soon as it can
@@ -104,6 +105,7 @@ private:
   bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
+  bool m_IsLastBlow = false;        // the victim doesn't parry, and has no other hit point
 };
 
 InstantKillManager& GetInstantKillManager();

@@ -25,7 +25,6 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
-#include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/ChallengeClock.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -262,7 +261,7 @@ void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
   const bool hasBox = entity && entity->GetCollisionBoundingBox(box);
   const hkvVec3 middle = hasBox ? box.GetCenter() : observer.GetPosition();
   const auto* enemy = VCast<Enemy>(&observer);
-  const bool isBoss = enemy && IsBoss(*enemy);
+  const bool isBoss = enemy && enemy->IsBoss();
   hkvVec2 direction, pixel;
   float depth = 0.0f;
   // Above a boss in the picture stands his mark.

@@ -237,8 +237,6 @@ void GUIIngame::Update()
   UpdateShadowLeapHelp();
   UpdateDamageOverTimeGauge();
   UpdateChallengePanel();
-  if (!m_IsVisible)
-    return;  // the challenge has ended
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();

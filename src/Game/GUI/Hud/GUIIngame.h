@@ -148,8 +148,6 @@ private:
   VSmartPtr<VDialog> m_ShadowLeapHelpDialog;
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
-  float m_SecondsToCount = 0.0f;  // time until the enemies are counted again
-  int m_GuardsLeft = 0;           // when the enemies were last counted
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;

@@ -5,6 +5,7 @@
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/GameGlobals.h"
@@ -16,14 +17,11 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
-#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/ChallengeClock.h"
 #include "Game/World/VaelGame.h"
-#include "Game/World/Zones/ZoneResource.h"
-#include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,7 +68,7 @@ static const Enemy* FindBossAt(const hkvVec3& goal)
 {
   constexpr float kReach = 200.0f;  // the marker follows a boss who runs with a delay
   for (const Enemy& enemy : EnemyRange())
-    if (IsBoss(enemy) && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
+    if (enemy.IsBoss() && Flatten(goal - enemy.GetPosition()).GetLength() < kReach)
       return &enemy;
   return nullptr;
 }
@@ -142,17 +140,6 @@ void GUIIngame::UpdateMissionMarkers()
 
 // Challenge
 
-// False while the guards of the level are still being loaded.
-static bool IsLevelComplete()
-{
-  constexpr float kStartTime = 2.0f;  // seconds; scripts add guards at the start, which takes them a few frames
-  const ZoneSceneManager* zones = ZoneSceneManager::Get();
-  for (int i = 0; zones && i < zones->GetZoneCount(); ++i)
-    if (!zones->GetZoneAt(i)->IsFullyLoaded())
-      return false;
-  return GetGameGlobals()->m_LevelTime >= kStartTime;
-}
-
 void GUIIngame::ShowStrokesLeft() const
 {
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
@@ -169,9 +156,10 @@ void GUIIngame::MarkLastGuards()
   constexpr int kMostMarked = 2;
   constexpr hkvVec3 kAboveHead(0.0f, 0.0f, 235.0f);
   const auto getName = [](int index) { return FormatString("last_guard_%i", index); };
+  const bool areFew = CountGuardsLeft() <= kMostMarked;
   int marked = 0;
   for (const Enemy& enemy : EnemyRange())
-    if (m_GuardsLeft <= kMostMarked && marked < kMostMarked && IsGuardLeft(enemy))
+    if (areFew && marked < kMostMarked && IsGuardLeft(enemy))
       SetMissionMarker(getName(marked++), enemy.GetPosition() + kAboveHead);
   for (; marked < kMostMarked; ++marked)
     RemoveMissionMarker(getName(marked));
@@ -179,9 +167,7 @@ void GUIIngame::MarkLastGuards()
 
 void GUIIngame::UpdateChallengePanel()
 {
-  constexpr float kCountInterval = 1.0f;  // seconds
-  constexpr float kLastFallTime = 2.0f;   // the player sees the last guard fall before the result
-  GameGlobals& globals = *GetGameGlobals();
+  const GameGlobals& globals = *GetGameGlobals();
   if (!VaelGame::Get()->m_ChallengeMode || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
   {
     if (m_ChallengeDialog)
@@ -190,28 +176,13 @@ void GUIIngame::UpdateChallengePanel()
     return;
   }
   if (const VSmartPtr<IVGUIContext> context = m_ChallengeDialog ? nullptr : GetMainGUIContext())
-  {
     m_ChallengeDialog = context->ShowDialog("GUI\\Dialogs\\ChallengeInScene.xml");
-    m_SecondsToCount = 0.0f;
-  }
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
   ShowStrokesLeft();
-  if (!IsLevelComplete())
-  {
-    m_SecondsToCount = 0.0f;
+  if (!ChallengeClock::AreGuardsThere())
     return m_ChallengeDialog->Items().Require("enemies").SetText("");
-  }
-  if (m_SecondsToCount <= 0.0f)
-  {
-    const int lastCount = std::exchange(m_GuardsLeft, ShowGuardsLeft(*m_ChallengeDialog));
-    m_SecondsToCount = m_GuardsLeft == 0 ? kLastFallTime : kCountInterval;
-    if (m_GuardsLeft == 0 && lastCount == 0)
-      GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
-  }
-  if (m_GuardsLeft == 0)  // the clock stands still meanwhile
-    globals.m_LevelTime -= globals.GetGameTimer().GetTimeDifference();
+  ShowGuardsLeft(*m_ChallengeDialog);
   MarkLastGuards();
-  m_SecondsToCount -= globals.GetGameTimer().GetTimeDifference();
 }

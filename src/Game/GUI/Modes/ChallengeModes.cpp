@@ -1,14 +1,17 @@
 #include "Game/GUI/Modes/ChallengeModes.h"
 
 #include "Engine/Gui/Context.h"
+#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -56,9 +59,20 @@ void ChallengeMode::OnLeave(GameMode* /*next*/)
 
 // Intro
 
+// The gifts of the story don't come along. The player must not find that out in front of a guard.
+static void ShowPointsForGifts(VDialog& dialog)
+{
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  const int points = avatar ? avatar->m_Experience.UnusedSkillPoints : 0;
+  if (points > 0)
+    dialog.Items().Require("gifts").SetText(
+        GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_gifts", FormatString("%i", points).View()));
+}
+
 void ChallengeIntroMode::OnEnter()
 {
-  Open("GUI\\Dialogs\\ChallengeIntro.xml");
+  if (VDialog* dialog = Open("GUI\\Dialogs\\ChallengeIntro.xml"))
+    ShowPointsForGifts(*dialog);
   GetVaelApp()->m_HoldsLoadingScreen = false;
   // Challenges have the same difficulty for all players.
   for (const char* difficulty : {"difficulty_easy", "difficulty_hard"})

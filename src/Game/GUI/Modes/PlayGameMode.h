@@ -25,6 +25,7 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
+  const ChallengeClock& GetChallengeClock() const { return m_ChallengeClock; }
 
   // Letterbox. The bars need 1.5 seconds to appear or disappear, and can reverse at any time.
   void ShowLetterbox();

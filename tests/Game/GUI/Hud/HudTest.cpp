@@ -13,6 +13,8 @@
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/HudLayout.h"
+#include "Game/GUI/Modes/ChallengeModes.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "tests/Support/GuiGameTest.h"
 #include "tests/Support/ScreenTexts.h"
 
@@ -58,6 +60,33 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
   EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
   RunSeconds(3.0f);
   EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
+TEST_F(HudTest, AnAnswerToThePlayerWaitsForNoOtherNotice)
+{
+  GetHud().QueueNotice("ui_notice_ai_hostile");
+  RunSeconds(0.5f);
+  GetHud().AnswerWithNotice("ui_notice_no_skill");
+  RunSeconds(0.1f);
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_no_skill"));
+}
+
+TEST_F(HudTest, TheClockOfAChallengeStopsWithTheLastGuardAndTheResultFollows)
+{
+  GetGame().m_SceneName = "Museum/NocturneRun";
+  GetGame().m_ChallengeMode = true;
+  Enemy* guard = Spawn<Enemy>({1000, 0, 0});
+  m_Globals->m_LevelTime = 100.0f;
+  RunSeconds(1.0f);
+  EXPECT_GT(m_Globals->m_LevelTime, 100.5f);
+  guard->Kill(true, hkvVec3::Unset(), nullptr);
+  RunFrames(2);
+  const float seconds = m_Globals->m_LevelTime;
+  RunSeconds(1.5f);
+  EXPECT_EQ(m_Globals->m_LevelTime, seconds);
+  EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr);
+  RunSeconds(1.0f);
+  EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr);
 }
 
 TEST_F(HudTest, AFoundBodyCostsTimeInAChallenge)
