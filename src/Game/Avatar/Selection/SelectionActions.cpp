@@ -121,7 +121,7 @@ bool SelectionManager::IsBeforeArmour() const
 // True if the avatar stands before somebody, but not near enough. Who still runs there strikes when he arrives.
 bool SelectionManager::IsTooFarToStrike() const
 {
-  if (!m_IsOpponentAhead || !m_Avatar->IsStanding())
+  if (!(m_IsOpponentAhead || m_IsAttackerWatched) || !m_Avatar->IsStanding())
     return false;
   for (const Enemy& enemy : EnemyRange())
     if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))

@@ -49,6 +49,40 @@ static bool Sees(const Enemy& enemy, const Avatar& avatar)
          enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
 }
 
+// The player looks at somebody if he looks at any part of the body, from the feet to the head.
+static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
+{
+  const hkvVec3 toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
+  hkvVec2 feet, head;
+  float depth = 0.0f;
+  if (!ProjectToScreen(body.GetCenter() - toHead, feet.x, feet.y, depth) ||
+      !ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) || feet == head)
+    return;
+  const hkvVec2 length = head - feet;
+  const float fraction = (GetPictureSize() * 0.5f - feet).Dot(length) / length.Dot(length);
+  const hkvVec2 nearest = feet + length * std::clamp(fraction, 0.0f, 1.0f);
+  candidate.screenX = nearest.x;
+  candidate.screenY = nearest.y;
+}
+
+// Call this for a guard who sees the avatar. The player wants to strike whoever attacks him and stands in the middle of
+// the picture, also while he still has to run there.
+bool SelectionManager::IsWatchedAttacker(const Enemy& enemy) const
+{
+  constexpr float kFewSteps = 1200.0f;
+  constexpr float kMiddle = 0.1f;  // fraction of the picture's height
+  if (!enemy.GetAI()->IsHostile() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
+      enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) > kFewSteps ||
+      !CanUseSkill("instant_kill", &enemy, 0.0f))
+    return false;
+  SelectionCandidate body;
+  if (!ProjectToScreen(enemy.GetBoundingBox().GetCenter(), body.screenX, body.screenY, body.depth))
+    return false;
+  MoveToMostCentralPart(enemy.GetBoundingBox(), body);
+  const float radius = kMiddle * GetPictureSize().y;
+  return GetSquaredDistanceToScreenCenter(body.screenX, body.screenY) <= radius * radius;
+}
+
 // Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
 void SelectionManager::LookForOpponents()
 {
@@ -59,13 +93,14 @@ void SelectionManager::LookForOpponents()
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
-  m_IsSeen = false;
+  m_IsSeen = m_IsAttackerWatched = false;
   for (const Enemy& enemy : EnemyRange())
   {
     if (Sees(enemy, *m_Avatar))
     {
       m_IsSeen = true;
       m_HuntTimeLeft = kTimeAfterHunt;
+      m_IsAttackerWatched |= IsWatchedAttacker(enemy);
     }
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
@@ -164,22 +199,6 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
-// The player looks at somebody if he looks at any part of the body, from the feet to the head.
-static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
-{
-  const hkvVec3 toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
-  hkvVec2 feet, head;
-  float depth = 0.0f;
-  if (!ProjectToScreen(body.GetCenter() - toHead, feet.x, feet.y, depth) ||
-      !ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) || feet == head)
-    return;
-  const hkvVec2 length = head - feet;
-  const float fraction = (GetPictureSize() * 0.5f - feet).Dot(length) / length.Dot(length);
-  const hkvVec2 nearest = feet + length * std::clamp(fraction, 0.0f, 1.0f);
-  candidate.screenX = nearest.x;
-  candidate.screenY = nearest.y;
-}
-
 // Who has turned to somebody wants to strike him, and to use nothing that lies behind his own back, unless he looks at
 // it.
 bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
@@ -187,6 +206,14 @@ bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) cons
   const hkvVec3 way = candidate.position - m_Avatar->GetPosition();
   return m_IsOpponentAhead && !m_Avatar->IsInCover() && way.Dot(m_Avatar->GetDirection()) < 0.0f &&
          !IsUnderCrosshair(candidate.object.Get());
+}
+
+// Who looks at an attacker doesn't mean the door at his side. The goal, to which he may be fleeing, counts all the
+// same.
+bool SelectionManager::IsBesideAttacker(const SelectionCandidate& candidate) const
+{
+  const VisTypedEngineObject_cl* object = candidate.object.Get();
+  return m_IsAttackerWatched && !VCast<Enemy>(object) && !IsGoal(object) && !IsUnderCrosshair(object);
 }
 
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
@@ -197,8 +224,8 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
     return false;
   // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings &&
-      (!IsOnScreen(candidate.screenX, candidate.screenY, 0.0f) || IsBehindFighter(candidate)))
+  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, 0.0f) ||
+                                      IsBehindFighter(candidate) || IsBesideAttacker(candidate)))
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
   if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))

@@ -309,7 +309,7 @@ void SelectionManager::KeepShownChoices()
     auto& [shown, time] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
-    const bool mayMeanBlow = index == kSlot_Interaction && m_IsOpponentNear && !IsGoal(object);
+    const bool mayMeanBlow = index == kSlot_Interaction && (m_IsOpponentNear || m_IsAttackerWatched) && !IsGoal(object);
     if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
       m_Shown[index] = {slot, m_Time};
     else if (!object || isOther || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())

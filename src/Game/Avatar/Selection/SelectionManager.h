@@ -92,6 +92,7 @@ private:
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
+  bool IsWatchedAttacker(const Enemy& enemy) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -107,6 +108,7 @@ private:
   float GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const;
   bool GetObjectPosition(SelectionCandidate& candidate) const;
   bool IsBehindFighter(const SelectionCandidate& candidate) const;
+  bool IsBesideAttacker(const SelectionCandidate& candidate) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
@@ -162,6 +164,7 @@ private:
   bool m_IsOpponentNear = false;     // the same, wherever the avatar looks
   bool m_IsOpponentInReach = false;  // of a blow
   bool m_IsFightNear = false;        // one of them attacks
+  bool m_IsAttackerWatched = false;  // the player looks at somebody who attacks him, near or a few steps away
   bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
   bool m_HasStartedScene = false;    // by the last action
   bool m_IsSeen = false;             // a guard recognises the avatar in this frame
