@@ -78,6 +78,7 @@ public:
   void HandleMoveInput(float right, float forward);  // call this every frame; both values range from -1 to 1
   void HandleControls();                             // call this every frame
   void ReleaseControls();                            // call this when play continues after a menu
+  void ContinueToDrain();                            // call this when a drain was broken off
   void OnActivateSkillPressed();           // also called for a press that came while the ring of skills closed
   void SetControlEnabled(bool isEnabled);  // if disabled, the avatar can only walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
@@ -220,6 +221,7 @@ private:
   // AvatarMovement.cpp
   bool CanMove() const;
   void MoveNormally();
+  hkvVec3 GetWayToVictim() const;
   bool IsNearingDraggedBody() const;
   void MoveInCover();
   void HangOnLedge();
@@ -302,6 +304,7 @@ private:
   float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start
   VWeakPtr<VisTypedEngineObject_cl> m_KillTarget;  // whom the player was offered when he pressed the control
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
+  bool m_HasTriedToDrain = false;    // with the last press of that control; its release doesn't strike
 
   // Movement
   hkvVec3 m_vDesiredMove;

@@ -243,6 +243,16 @@ void Avatar::ReleaseControls()
   m_TimeToLookRound = kTimeToLookRound;
 }
 
+// Who holds on after a shot or a parry has torn the avatar off his victim drinks again, but the release of that press
+// doesn't strike.
+void Avatar::ContinueToDrain()
+{
+  if (m_fKillHoldTime >= 0.0f)  // he has pressed the control anew
+    return;
+  m_HasTriedToDrain = true;
+  m_fKillHoldTime = 0.0f;
+}
+
 // Vampiric vision
 
 void Avatar::OnVampiricVision()
@@ -290,6 +300,7 @@ void Avatar::OnKillPressed()
   if (!m_bControlEnabled)
     return;
   GetSelectionManager()->BeginPress();
+  m_HasTriedToDrain = false;
   m_KillTarget = GetSelectionManager()->GetHighlightedObject();
   const bool isDraining = GetInstantKillManager().IsDraining();
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
@@ -332,7 +343,7 @@ void Avatar::OnKillHeld()
 
 void Avatar::OnKillReleased()
 {
-  if (!m_bDragging && m_fKillHoldTime >= 0.0f && !IsLeapDue())
+  if (!m_bDragging && m_fKillHoldTime >= 0.0f && !m_HasTriedToDrain && !IsLeapDue())
     RequestAction(m_LateActions | UsableActionType::Kill);
 }
 

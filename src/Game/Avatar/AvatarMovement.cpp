@@ -62,6 +62,18 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
+// Returns the way to the guard from whom the player is about to drink, or 0. The avatar sets out as soon as the player
+// holds the control, not only when he has held it for long enough.
+hkvVec3 Avatar::GetWayToVictim() const
+{
+  constexpr float kArm = 80.0f;
+  const auto* victim = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
+  if (!victim || !IsDrainingTarget(victim))
+    return {};
+  const hkvVec3 way = Flatten(victim->GetPosition() - GetPosition());
+  return way.GetLength() > kArm ? way.GetNormalized() * (GetWalkSpeed() / GetRunSpeed()) : hkvVec3();
+}
+
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
@@ -74,7 +86,8 @@ void Avatar::MoveNormally()
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
-  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), m_vDesiredMove) : m_vDesiredMove;
+  const hkvVec3 wanted = m_vDesiredMove.IsZero() ? GetWayToVictim() : m_vDesiredMove;
+  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
   Move(move.x, move.y);
 }
 

@@ -365,6 +365,8 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
     victim->Kill(true, hkvVec3::Unset(), nullptr);
   else if (isAborted && victim && victim->IsActive())
     ExplainBrokenDrain();
+  if (m_pCurrentKill->m_eKind == KillType_Drain && victim && victim->IsActive())
+    m_pAvatar->ContinueToDrain();
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
