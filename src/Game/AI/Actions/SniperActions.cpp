@@ -187,12 +187,12 @@ private:
     return avatar && avatar->GetPosition().GetDistanceTo(point->GetPosition()) < kReach;
   }
   // Returns false while the player strikes, and gives him time to leap to the boss and to strike there. A boss who has
-  // been struck vanishes at once.
+  // been struck vanishes from the ground.
   bool TryToVanish()
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (enemy.m_IsBeingKilled || (avatar && avatar->IsDrainingTarget(&enemy)))
+    if (enemy.m_IsBeingKilled || enemy.IsStunned() || (avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
     if (avatar && avatar->IsTeleporting())
     {

@@ -114,6 +114,7 @@ public:
   bool TakeBlow();  // takes one hit point; returns false if none is left
   // True for a short time after a blow, in which the enemy lies on the ground and can't be attacked again.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
+  bool IsStunned() const { return m_RecoveryTime > kTimeToAct; }
   void GetUp();                     // ends what a takedown has done to its survivor, who also takes his weapon again
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
@@ -247,8 +248,9 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_DisappearEffect;
   VSoundObjectPtr m_KillSound;
   VSmartPtr<JobChain> m_FadeOutChain;
-  float m_RecoveryTime = 0.0f;   // in seconds
-  float m_ConfusionTime = 0.0f;  // in seconds
+  static constexpr float kTimeToAct = 0.5f;  // last part of the recovery, in which his behaviour tree may act
+  float m_RecoveryTime = 0.0f;               // in seconds
+  float m_ConfusionTime = 0.0f;              // in seconds
   bool m_IsAbortedDrainConfusion = false;
   bool m_StaysInCutscene = false;  // see SetConfused
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;

@@ -54,12 +54,12 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
 
 bool Enemy::TakeBlow()
 {
-  constexpr float kTimeToAct = 0.5f;
+  constexpr float kTimeOnGround = 1.0f;  // so that the player sees what his blow has done
   if (m_HitPoints <= 0 || --m_HitPoints == 0)
     return false;
   if (StaysOnFeet())
     return true;  // whoever is still behind him can strike again at once
-  m_RecoveryTime = kTimeToAct;
+  m_RecoveryTime = kTimeOnGround + kTimeToAct;
   if (m_IsBeingKilled)
     SetRagdollEnabled(true);
   return true;
