@@ -3,6 +3,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Path.h"
@@ -97,6 +98,8 @@ void Bullrush::RamAvatar()
 // Looks at the progress towards the end of the path, so that the boss doesn't slip past a corner that has stopped him.
 bool Bullrush::HasRunIntoWall()
 {
+  if (HasRunUp() && TouchesWall())
+    return true;
   constexpr float kLowestSpeed = 60.0f;                // cm/s towards the end of the path
   constexpr float kLowestSpeedAfterTheRunUp = 250.0f;  // less than half of the boss's speed
   constexpr float kPatience = 0.2f;                    // seconds
@@ -111,6 +114,19 @@ bool Bullrush::HasRunIntoWall()
   m_BlockedTime = isBlocked ? m_BlockedTime + seconds : 0.0f;
   m_LastPosition = position;
   return m_BlockedTime > (HasRunUp() ? kPatience : kPatienceAtTheStart);
+}
+
+// True if his head and his fists meet a wall. They are so far ahead of his capsule that they would be inside it before
+// the wall stops him.
+bool Bullrush::TouchesWall() const
+{
+  constexpr float kReach = 65.0f;
+  constexpr float kWayToStop = 55.0f;  // he runs on while he begins to reel
+  constexpr hkvVec3 kChest(0, 0, 130);
+  const hkvVec3 chest = m_Context.enemy->GetPosition() + kChest;
+  const hkvVec3 way = Flatten(m_Context.knowledge->moveDestination - m_Context.enemy->GetPosition());
+  const float reach = std::min(kReach + kWayToStop, way.GetLength());
+  return !AITraceLine(chest, chest + way.GetNormalized() * reach, nullptr, kCollisionMask_Geometry);
 }
 
 bool Bullrush::HasRunUp() const

@@ -25,6 +25,7 @@ public:
 private:
   void RamAvatar();
   bool HasRunIntoWall();
+  bool TouchesWall() const;
   bool HasRunUp() const;
 
   AIContext& m_Context;
