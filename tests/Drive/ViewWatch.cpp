@@ -88,7 +88,7 @@ hkvVec2 GetHalfPicture()
 
 bool Sees(const hkvVec3& eye, const hkvVec3& point)
 {
-  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, point, {.mask = kCollisionMask_Camera});
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection});
 }
 
 bool IsInPicture(const hkvVec3& point)

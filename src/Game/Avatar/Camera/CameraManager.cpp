@@ -213,12 +213,16 @@ void CameraManager::FinishFieldOfView()
     GetVaelApp()->RequestFieldOfView(m_CurrentMode->GetFieldOfView());
 }
 
+// Widens the view where walls press the camera against its target, who would fill the picture or be beside it.
 void CameraManager::UpdateFieldOfView(float seconds)
 {
+  constexpr float kWidest = 112.0f;  // degrees; a wider view would distort him
   VaelApp* application = GetVaelApp();
   if (!application)
     return;
-  const float target = m_ZoomFieldOfView != 0.0f ? m_ZoomFieldOfView : m_CurrentMode->GetFieldOfView();
+  const float usual = m_CurrentMode->GetFieldOfView();
+  const float widened = std::lerp(usual, std::max(usual, kWidest), m_CurrentMode->GetCloseness());
+  const float target = m_ZoomFieldOfView != 0.0f ? m_ZoomFieldOfView : widened;
   const float share = std::clamp(m_CurrentMode->Smoothness * seconds, 0.0f, 1.0f);
   application->RequestFieldOfView(std::lerp(application->GetRequestedFieldOfView().x, target, share));
 }

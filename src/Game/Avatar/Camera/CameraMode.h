@@ -59,6 +59,8 @@ public:
   float GetFieldOfView() const;                // horizontal, calculated from the player's settings
   // Degrees by which the camera looks further to the left than the player has turned it
   virtual float GetGlance() const { return 0.0f; }
+  // 0 in the usual view .. 1 if walls press the camera against its target
+  virtual float GetCloseness() const { return 0.0f; }
 
   VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null if there is none or it no longer exists
   void SetTarget(VisObject3D_cl* target) { m_Target = target; }

@@ -21,6 +21,7 @@ public:
   void ExchangeView(VaelSaveGame& stream) override;
   float GetDistanceError() const override;
   float GetGlance() const override { return m_Glance; }
+  float GetCloseness() const override;
 
 protected:
   void Step(const CameraBlend& blend, float seconds, bool isLast) override;

@@ -175,6 +175,15 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   GlanceAtTarget();
 }
 
+float OrbitCameraMode::GetCloseness() const
+{
+  constexpr float kClosest = 90.0f, kUsual = 170.0f;  // distances from the orbit's centre
+  if (m_WantedOffset.distance < kNear)                // looks through the target's eyes
+    return 0.0f;
+  const float distance = m_CameraPosition.GetDistanceTo(GetOrbitCenter(m_Offset));
+  return std::clamp((kUsual - distance) / (kUsual - kClosest), 0.0f, 1.0f);
+}
+
 // Returns a point between the target's shoulders. He leans forward when he crouches.
 hkvVec3 OrbitCameraMode::GetShoulders() const
 {

@@ -228,6 +228,7 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
       VInput::InjectMouseMove(static_cast<float>(counts), 0.0f);
       RunSeconds(1.0f);
       const hkvVec3 chosen = GetCamera().GetDirection();
+      EXPECT_GT(GetApp().GetRequestedFieldOfView().x, 95.0f) << "or he would fill the picture";
       EXPECT_GT(getWay().GetLength(), 60.0f) << counts;
       EXPECT_LT(getWay().GetAngleBetween(chosen), 45.0f) << counts;
       for (const float zoom : {0.0f, 30.0f, 0.0f})
@@ -240,6 +241,7 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
     m_Target->IncPosition({400, 0, 0});
     RunSeconds(3.0f);
     EXPECT_GT(getWay().GetLength(), 200.0f);
+    EXPECT_NEAR(GetApp().GetRequestedFieldOfView().x, m_Globals->GetSettings().GetFloat("FOV.Fixed"), 1.0f);
   }
 }
 
