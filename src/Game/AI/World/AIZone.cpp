@@ -27,7 +27,6 @@
 #include "Game/AI/World/WorldVariables.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -403,11 +402,6 @@ static bool PerceivesThreat(const AIContext* ai)
   return ai->knowledge->avatarAwareness == 1.0f;
 }
 
-static bool HuntsThreat(const AIContext* ai)
-{
-  return IsActive(ai) && ai->knowledge->state.type == kAIStateType_Hostile && PerceivesThreat(ai);
-}
-
 AIAlertLevel AIZone::GetAlertLevel() const
 {
   if (GetAlarmOfGuards() == AwarenessRadar::Hostile)
@@ -564,8 +558,6 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
     ai->sensor->ReportToAwarenessRadar(radar);
   if (HasHostileAI())
     radar.ReportHostility(m_HostileTimer, ai_zoneHostileTimerDuration);
-  if (std::ranges::any_of(m_AIs, HuntsThreat))  // also through a door, from the room that the player has left
-    XPSystem::MarkWasHostile();
   if (IsCurrentZone())
     radar.SetAwarenessState(GetAlarmOfGuards());
 }

@@ -348,6 +348,7 @@ void AwarenessRadar::TellThatAllIsWell()
 
 void AwarenessRadar::ReportHostility(float remainingTime, float fullTime)
 {
+  XPSystem::MarkWasHostile();  // the player sees the alarm, so he won't believe that nobody has hunted him
   m_IsSomebodyHostile = true;
   m_FrameHostileTimeShare = std::max(m_FrameHostileTimeShare, remainingTime / (fullTime + 0.01f));
 }
