@@ -409,15 +409,19 @@ bool AISensor::GetViewParameters(float& angleX, float& angleY, float& distance, 
 
 void AISensor::ReportToAwarenessRadar(AwarenessRadar& radar) const
 {
+  // Senses stand still in rooms that aren't shown, and while guards wait for a lesson. The player would look for a guard
+  // behind a closed door, or for one who lies before him.
+  Enemy& enemy = *m_Context.enemy;
+  if (!enemy.IsUpdatedThisFrame() || !enemy.IsActive() || enemy.m_IsBeingKilled)
+    return;
   const int minStimuli = AvatarConcealment().minStimuli;
   const bool seesAvatar = std::ranges::any_of(m_Records, [&](const AISenseRecord& record) {
     return record.stimulusDef->type == kAIStimulus_AvatarVisible && record.numSensesInSequence >= minStimuli;
   });
-  Enemy& enemy = *m_Context.enemy;
   if (seesAvatar)
     radar.ReportAwareness(m_Context.knowledge->avatarAwareness, &enemy);
   // The player has lost sight of a boss who beams himself from point to point.
-  else if (m_Context.knowledge->ostroSniperPoint && enemy.IsActive() && !enemy.m_IsBeaming)
+  else if (m_Context.knowledge->ostroSniperPoint && !enemy.m_IsBeaming)
     radar.PointAt(enemy);
 }
 

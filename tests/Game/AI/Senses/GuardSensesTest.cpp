@@ -5,6 +5,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Components/SmartObject.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/Saves/ObjectState.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -115,6 +116,25 @@ TEST_F(GuardSensesTest, AwarenessGrowsWithTheVisiblePartsOfABodyAndFadesLater)
   ShowBody(4, kBeforeIt);
   Run(1.1f);
   EXPECT_EQ(1.0f, GetKnowledge().avatarAwareness) << "who has calmed down sees the avatar again at once";
+}
+
+TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
+{
+  const auto isShown = [this] {
+    Run(kFrameTime);
+    return GetAwarenessRadar()->GetTopObserver() == m_Guard;
+  };
+  ShowBody(4, kBeforeIt);
+  Run(0.3f);
+  EXPECT_TRUE(isShown());
+  GetGame().PushBlock(BlockKind::Ai);
+  EXPECT_TRUE(isShown()) << "the lesson may explain the ring";
+  m_Guard->m_IsBeingKilled = true;
+  EXPECT_FALSE(isShown());
+  m_Guard->m_IsBeingKilled = false;
+  m_Guard->Kill(false, {}, "");
+  EXPECT_FALSE(isShown()) << "he can't forget before the lesson ends";
+  GetGame().PopBlock(BlockKind::Ai);
 }
 
 TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
