@@ -75,6 +75,8 @@ protected:
     VisElementManager_cl::EndFrame();
     EXPECT_EQ(VVideoDevice::GetDebugMessageCount(), 0);
     ShutDown();
+    for (const VString& directory : Vision::File.GetDataDirectories())
+      Vision::File.RemoveDataDirectory(directory.AsChar());
   }
 
   VaelApp& GetApp() { return *GetVaelApp(); }
