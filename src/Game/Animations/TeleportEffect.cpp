@@ -128,7 +128,7 @@ void TeleportEffect::StartVanish(float elapsed)
   m_FlightDelay = std::max(kFlightDelay - elapsed, kLeast);
   if (m_CameraShake)
     ShakePlayerCamera(1000.0f, 0.0f);
-  m_VanishSound = PlaySoundEvent("vael/sfx/character/teleport_new");
+  m_VanishSound = PlaySound("vael/sfx/character/teleport_new");
 }
 
 void TeleportEffect::StartAppear()
@@ -150,7 +150,7 @@ void TeleportEffect::StartAppear()
   if (m_CameraShake)
     ShakePlayerCamera(500.0f, 1.0f);
   StopVanishSound();
-  PlaySoundEvent(IsAppearSilent() ? "vael/sfx/character/teleport_appear_silent" : "vael/sfx/character/teleport_appear");
+  PlaySound(IsAppearSilent() ? "vael/sfx/character/teleport_appear_silent" : "vael/sfx/character/teleport_appear");
   if (m_Owner)
     m_Owner->SetScaling({1, 1, 1});
 
@@ -229,6 +229,15 @@ void TeleportEffect::SetRagdollEnabled(bool enabled) const
 {
   if (GrannyEntity* character = AsCharacter(m_Owner))
     character->SetRagdollEnabled(enabled);
+}
+
+// The player hears from which side others vanish and appear.
+VSoundObjectPtr TeleportEffect::PlaySound(const char* event) const
+{
+  const GrannyEntity* character = AsCharacter(m_Owner);
+  const bool isAvatar = character && character->IsAvatar();
+  return PlaySoundEvent(VSoundManager::GlobalManager(), m_Owner && !isAvatar ? &m_Owner->GetPosition() : nullptr,
+                        event);
 }
 
 void TeleportEffect::StopVanishSound()

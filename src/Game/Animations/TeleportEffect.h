@@ -51,6 +51,7 @@ private:
   VSmartPtr<JobChain> StartFade(bool fadeOut, float duration);
   void SetRagdollEnabled(bool enabled) const;
   void SetOwnerVisible(bool visible);
+  VSmartPtr<VSoundObject> PlaySound(const char* event) const;
   void StopVanishSound();
 
   // Particles
