@@ -145,6 +145,18 @@ bool Driver::JumpsWhenHandTrembles()
   return false;
 }
 
+// Sweeps the view over the room while the player aims. RunFrame checks the marks on the way.
+void Driver::SweepView(OddPlaces& tour)
+{
+  constexpr float kFastest = 90.0f, kSweepTime = 0.8f;  // pixels a frame, seconds
+  const float right = tour.ChooseBetween(-kFastest, kFastest), down = right * tour.ChooseBetween(-0.2f, 0.2f);
+  for (float time = 0.0f; time < kSweepTime; time += Vision::GetTimer()->GetTimeDifference())
+  {
+    VInput::InjectMouseMove(right, down);
+    RunFrame();
+  }
+}
+
 // Aims leaps from random places in random directions, and compares the marks with what the crosshair shows.
 void Driver::AimAround(const VString& countAndPictures)
 {
@@ -173,6 +185,7 @@ void Driver::AimAround(const VString& countAndPictures)
       DrawAndSavePicture(FormatString("%s%03i.png", pictures.AsChar(), i));
     if (!fault && JumpsWhenHandTrembles())
       fault = "jumping";
+    SweepView(tour);
     if (GetSelectionManager()->GetTeleportTarget())
     {
       PlayerHands::Press(PlayerHands::Command::Use);

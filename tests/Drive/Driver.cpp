@@ -187,6 +187,7 @@ void Driver::RunFrame()
   if (m_Moments)
     m_Moments->EndFrame();
   EndFilmedFrame();
+  CheckLeapMark();
 }
 
 // Called in every frame, including those that the game runs while it waits for a video.

@@ -96,6 +96,7 @@ private:
   // Functions in Leaps.cpp
   void RunSeconds(float seconds);
   bool CanWalkAway();
+  void CheckLeapMark();
   void LeapAround(const VString& count);
   void TakeCoverAround(const VString& count);
 
@@ -103,6 +104,7 @@ private:
   void AimAround(const VString& countAndPictures);
   void LookAnywhere(OddPlaces& tour);
   bool JumpsWhenHandTrembles();
+  void SweepView(OddPlaces& tour);
 
   void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
   void LookAround(const VString& count);                    // in Views.cpp

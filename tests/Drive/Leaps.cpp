@@ -5,8 +5,13 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/UsableActions.h"
+#include "Game/Avatar/Skills/Skill.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/Driver.h"
@@ -72,6 +77,20 @@ bool Driver::CanWalkAway()
   }
   PlayerHands::Push({}, 0.0f);
   return isAway();
+}
+
+// Whenever the player sees the mark of a leap, his press must lead there.
+void Driver::CheckLeapMark()
+{
+  if (!GetCurrentGameMode<PlayGameMode>() || !VaelGame::Get()->m_Avatar)
+    return;
+  const Skill* leap = GetPlayer().GetSkillManager().GetSkill("shadow_leap");
+  const SelectionManager& selection = *GetSelectionManager();
+  const bool isMarkShown =
+      GetPlayer().CanAct() && GetPlayer().IsAimingLeap() && GetPlayer().IsLeapPrepared() && selection.IsLeapMarkShown();
+  const bool leadsThere = selection.IsOffered(kTeleportActions) && selection.GetTeleportTarget() && leap->IsUsableNow();
+  if (isMarkShown && !leadsThere)
+    Fail("a mark is shown, but a leap would be refused");
 }
 
 // Leaps from random places in random directions, using the controls. After each leap, the player runs until something

@@ -410,28 +410,54 @@ void SelectionManager::UpdateTeleportTarget()
 {
   if (!m_Avatar->CanAct())
     return m_Markers->ClearTarget(m_Time);
-  const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
-  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
+  SelectionCandidate& slot = m_Slots[kSlot_Teleport];
+  if (slot.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
   {
     CoverCandidate ledge;
     ledge.isValid = true;
     ledge.wallNormal = m_LedgeNormal;
-    ledge.target = chosen.position;
+    ledge.target = slot.position;
+    m_Shown[kSlot_Teleport] = {slot, m_Time};
     return m_Markers->SetTarget(kTarget_Ledge, ledge, m_Time);
   }
   const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
   const uint32_t flags = found.isValid && IsPlaceInView(found.target) ? GetTargetFlags(found) : 0;
   if (flags == 0)
-    return m_Markers->ClearTarget(m_Time);
+    return KeepFadingTarget();
   m_Markers->SetTarget(flags, found, m_Time);
   // The mark can be clicked from the frame in which it appears. Otherwise, a click would have no effect in the frame in
   // which it takes the place of a ledge.
-  SelectionCandidate& slot = m_Slots[kSlot_Teleport];
-  if (slot.actions == 0 && flags & (kTarget_Cover | kTarget_Ground))
+  if (flags & kLeapTargets)
   {
     slot.actions = flags & kTarget_Cover ? UsableActionType::CoverTeleport : UsableActionType::GroundTeleport;
+    slot.object = {};
     slot.position = found.target;
   }
+}
+
+bool SelectionManager::CanStillLeapTo(const CoverCandidate& target) const
+{
+  const bool isLedge = (m_Markers->GetFlags() & kTarget_Ledge) != 0;
+  return m_Avatar->IsLeapPrepared() && IsPlaceInView(target.target) &&
+         CanUseSkill("shadow_leap", nullptr, target.target.GetDistanceTo(m_ReferencePosition)) &&
+         (isLedge || VaelGame::Get()->GetCoverFinder().IsFree(target.target));
+}
+
+// A leap leads to every mark that the player sees. So he can still leap to one that fades out, and it vanishes at once
+// when he can't.
+void SelectionManager::KeepFadingTarget()
+{
+  const uint32_t flags = m_Markers->GetFlags();
+  if (!(flags & kLeapTargets))
+    return m_Markers->ClearTarget(m_Time);
+  if (m_Markers->IsFadingOut(m_Time) && CanStillLeapTo(m_Markers->GetTarget()))
+  {
+    if (flags & kTarget_Ledge)
+      m_Slots[kSlot_Teleport] = m_Shown[kSlot_Teleport].candidate;
+    return;
+  }
+  m_Slots[kSlot_Teleport] = {};
+  m_Markers->HideTarget();
 }
 
 uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const

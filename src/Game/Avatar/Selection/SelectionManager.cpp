@@ -346,6 +346,11 @@ const CoverCandidate* SelectionManager::GetTeleportTarget() const
   return m_Markers->GetTarget().isValid ? &m_Markers->GetTarget() : nullptr;
 }
 
+bool SelectionManager::IsLeapMarkShown() const
+{
+  return m_Markers->IsLeapShown();
+}
+
 bool SelectionManager::GetCoverSide() const
 {
   return m_Markers->GetCoverSide();

@@ -66,6 +66,7 @@ public:
   void SetTargetMarkersAlpha(float alpha);          // 0 hides them
   void SetMarkersEnabled(bool enabled);             // the setting "ShowGui"
   const CoverCandidate* GetTeleportTarget() const;  // null if there is none
+  bool IsLeapMarkShown() const;                     // then, a leap leads to the teleport target
   bool GetCoverSide() const;                        // the side on which the avatar will stand in that cover
 
   // Shadow lure
@@ -113,6 +114,8 @@ private:
   static void ComputeScore(SelectionCandidate& candidate);
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
   void UpdateTeleportTarget();
+  void KeepFadingTarget();
+  bool CanStillLeapTo(const CoverCandidate& target) const;
   uint32_t GetTargetFlags(const CoverCandidate& target) const;
 
   // Choice (SelectionManager.cpp)

@@ -93,10 +93,28 @@ void TargetMarkers::ClearTarget(float time)
   m_Target.isValid = false;
 }
 
+void TargetMarkers::HideTarget()
+{
+  ForgetTarget();
+  SetAlpha(0.0f);
+}
+
+bool TargetMarkers::IsFadingOut(float time) const
+{
+  return m_Target.isValid && GetFadeOut(time) < 1.0f;
+}
+
 void TargetMarkers::ForgetTarget()
 {
   m_Flags = m_LastShownFlags = 0;
   m_Target = {};
+}
+
+bool TargetMarkers::IsLeapShown() const
+{
+  return std::ranges::any_of(std::array{kMarker_Cover, kMarker_Position, kMarker_Ledge}, [this](Kind kind) {
+    return m_Markers[kind].effect && m_Markers[kind].effect->IsVisible();
+  });
 }
 
 // Showing
@@ -169,16 +187,20 @@ void TargetMarkers::ShowNotice(int notice, const hkvVec3& position, float alpha)
   }
 }
 
+float TargetMarkers::GetFadeOut(float time) const
+{
+  return std::min(
+      1.0f, (time - m_ChangedTime) / GetGameGlobals()->GetConstants().selectionmanager.highlightFadeOutTimeInSeconds);
+}
+
 float TargetMarkers::GetAlpha(float time) const
 {
-  constexpr uint32_t kLeapFlags = kTarget_Cover | kTarget_Ledge | kTarget_Ground;
   constexpr float kLeapFadeInTime = 0.1f;  // the player may be in danger
   const GameConstants::Selection& constants = GetGameGlobals()->GetConstants().selectionmanager;
-  const float fadeOut = std::min(1.0f, (time - m_ChangedTime) / constants.highlightFadeOutTimeInSeconds);
   const float fadeInTime =
-      (m_Flags | m_LastShownFlags) & kLeapFlags ? kLeapFadeInTime : constants.highlightFadeInTimeInSeconds;
+      (m_Flags | m_LastShownFlags) & kLeapTargets ? kLeapFadeInTime : constants.highlightFadeInTimeInSeconds;
   const float fadeIn = std::min(1.0f, (time - m_SinceTime) / fadeInTime);
-  return (1.0f - fadeOut) * fadeIn;
+  return (1.0f - GetFadeOut(time)) * fadeIn;
 }
 
 void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, bool isHidden,

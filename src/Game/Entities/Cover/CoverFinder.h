@@ -55,6 +55,8 @@ public:
   const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }
   void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
 
+  // True if the avatar could still leap to the place, or throw a lure there.
+  bool IsFree(const hkvVec3& place) const;
   // True if the player looked at this point on the top of a railing in the last search for a leap's target.
   bool IsLookingAt(const hkvVec3& railing) const;
 

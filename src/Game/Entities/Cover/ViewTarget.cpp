@@ -61,7 +61,8 @@ bool IsInPicture(const hkvVec3& point)
 
 void CoverFinder::SearchInView(const Avatar& avatar)
 {
-  constexpr float kTimeToForget = 0.25f;  // seconds for which a mark outlives its place, as long as it fades
+  constexpr float kTimeToForget = 0.25f;  // seconds for which a mark outlives its place when the view turns
+  constexpr float kSameView = 2.0f;       // degrees
   const VProfilingScope profiling(m_FirstProfilingElement);
   std::optional<CoverCandidate> found;
   if (LookAhead(avatar))
@@ -79,7 +80,8 @@ void CoverFinder::SearchInView(const Avatar& avatar)
     m_MainTarget = *found;
     m_ChosenDirection = m_View.direction;
   }
-  else if (!canKeep || m_SecondsWithoutPlace > kTimeToForget)
+  else if (!canKeep ||
+           (m_SecondsWithoutPlace > kTimeToForget && m_View.direction.GetAngleBetween(m_ChosenDirection) > kSameView))
     m_MainTarget.isValid = false;
 }
 
@@ -88,7 +90,7 @@ bool CoverFinder::CanKeepTarget() const
 {
   const hkvVec3& last = m_MainTarget.target;
   return m_MainTarget.isValid && last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
-         TestCapsule(last) == 0 && !CastCoverRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
+         IsFree(last) && !CastCoverRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
 }
 
 // True if the mark would jump although the player has hardly moved the crosshair.
@@ -188,6 +190,11 @@ bool CoverFinder::IsInDanger(const hkvVec3& place) const
 {
   constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f);
   return m_IsAiming && (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
+}
+
+bool CoverFinder::IsFree(const hkvVec3& place) const
+{
+  return TestCapsule(place) == 0 && !IsInDanger(place);
 }
 
 // Behind a low wall, the avatar crouches after the leap. At a tall one, he only does so if the player asks for it.
