@@ -42,6 +42,8 @@ const char* FindFaultOfLanding(const hkvVec3* mark)
   const hkvVec3& position = GetPlayer().GetPosition();
   if (!GetPlayer().IsAlive())
     return "into death";
+  if (GetPlayer().IsBurningInUvLight())
+    return "into violet light";
   if (!ZoneSceneManager::Get()->FindZoneAtPosition(position))
     return "outside the level";
   if (IsMoving())

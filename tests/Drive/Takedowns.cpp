@@ -13,6 +13,7 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
@@ -108,7 +109,7 @@ void Driver::TakeDownAround(const VString& countAndGuard)
         FormatString("from %.0f %.0f %.0f at %.0f %.0f %.0f", place.x, place.y, place.z, post.x, post.y, post.z);
     if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
     {
-      if (!VaelGame::Get()->m_Avatar->IsBurningInUvLight() && IsShortWalk(place, post))
+      if (!VaelGame::Get()->m_Avatar->IsBurningInUvLight() && !UvLight::IsLit(post) && IsShortWalk(place, post))
         Fail("no takedown is offered " + where);
       continue;
     }
@@ -124,6 +125,8 @@ void Driver::TakeDownAround(const VString& countAndGuard)
       Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);
     else if (GetDistanceToPlace() > kTolerance)
       Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
+    if (VaelGame::Get()->m_Avatar->IsBurningInUvLight())
+      Fail("he is in violet light after the takedown " + where);
     PlayerHands::Release(PlayerHands::Command::Use);
   }
   RunLine("console drive_load 5");  // ends the last takedown, so that the game can be saved again

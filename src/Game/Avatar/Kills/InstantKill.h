@@ -63,7 +63,7 @@ private:
   bool IsFromRightSide(const Avatar& avatar, const Enemy& victim) const;
   void Place(const Avatar& avatar, const Enemy& victim);
   std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
-  bool HasGround(const Avatar& avatar, const Enemy& victim) const;
+  bool HasSafeGround(const Avatar& avatar, const Enemy& victim) const;
 
   hkvMat3 m_Frame;  // rotation of the area around the victim that the last test has checked
 };

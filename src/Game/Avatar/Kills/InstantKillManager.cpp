@@ -22,6 +22,7 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
@@ -499,13 +500,14 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
     if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
       return narrowSide;
     if (!isFree(end + side * kNearest) || !IsWayFree(place, end) || !LeadsPast(end, start, place) ||
-        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)))
+        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place))
       continue;
     if (isFree(place))
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }
-  return IsWayFree(start, end) ? std::optional(ownSide) : std::nullopt;
+  const bool isOwnSideOpen = IsWayFree(start, end) && !UvLight::IsLit(end + ownSide * kNearest);
+  return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
 }
 
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
@@ -522,7 +524,7 @@ bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position
   for (float angle = 0.0f; angle < 360.0f; angle += kStep)
   {
     const hkvVec3 place = centre + RotateAroundUpAxis(direction, angle) * distance + hkvVec3(0, 0, kClearance);
-    if (!visitor->IsCapsuleFreeAt(place))
+    if (!visitor->IsCapsuleFreeAt(place) || UvLight::IsLit(place))
       continue;
     position = place;
     return true;

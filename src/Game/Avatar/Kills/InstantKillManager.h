@@ -69,11 +69,11 @@ public:
   bool MayParry(const Enemy& victim) const;  // only guards who see the avatar coming can do so
   // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
-  // victim, or nothing if there is no such place, for example behind a low wall.
+  // victim, or nothing if there is no such place, for example behind a low wall or in ultraviolet light.
   std::optional<hkvVec3> FindApproach(const Enemy& victim) const;
   std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start) const;  // if the avatar stood there
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
-  // avatar or, if there is none, the given character.
+  // avatar or, if there is none, the given character. Places in ultraviolet light don't count.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
                       const GrannyEntity* withoutAvatar = nullptr) const;
   std::vector<VString> GetKillNames() const;  // names without the prefix, in the order of the file

@@ -16,6 +16,7 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/ProgramCallbacks.h"
 
 // Possible targets
@@ -164,6 +165,14 @@ ShadowKillSkill::ShadowKillSkill(SkillManager& manager)
     : TargetedSkill(manager, "shadow_kill", &SkillPermissions::SkillTeleportInstantKill)
 {
   m_ActionTypes = kEnemySkillActions;
+}
+
+bool ShadowKillSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  constexpr float kBesideGuard = 70.0f;
+  hkvVec3 place;
+  return TargetedSkill::CanUseOn(target, distance) && !UvLight::IsLit(target->GetPosition()) &&
+         GetInstantKillManager().IsKillAreaFree(target->GetPosition(), place, kBesideGuard);
 }
 
 void ShadowKillSkill::Activate(VisBaseEntity_cl* target)

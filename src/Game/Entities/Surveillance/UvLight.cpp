@@ -84,16 +84,6 @@ bool UvLight::IsObjectActive(const VisTypedEngineObject_cl* object)
   return light && light->IsOn();
 }
 
-// The light burns every part of the body that it reaches, not just the middle.
-static bool IsInCone(const hkvVec3& point, const VisLightSource_cl& light)
-{
-  constexpr float kArm = 50.0f;
-  const hkvVec3 way = point - light.GetPosition();
-  const float ahead = way.Dot(light.GetDirection());
-  const float aside = (way - light.GetDirection() * ahead).GetLength();
-  return ahead > 0.0f && aside < ahead * std::tan(light.GetProjectionAngle() * 0.5f / kDegreesPerRadian) + kArm;
-}
-
 static bool IsInFog(const hkvVec3& point, const VFogObject& fog)
 {
   const hkvVec3 offset = fog.GetRotationMatrix().GetTransposed() * (point - fog.GetPosition());
@@ -103,16 +93,16 @@ static bool IsInFog(const hkvVec3& point, const VFogObject& fog)
 
 bool UvLight::IsLit(const hkvVec3& point)
 {
-  const auto burns = [](const VisObject3D_cl* object) {
-    return IsObjectActive(object) && object->FindComponent<UvLight>();
+  const auto isLitBy = [&point](const VisLightSource_cl* light) {
+    const bool isNear = point.GetDistanceTo(light->GetPosition()) < light->GetRadius() && IsObjectActive(light);
+    const auto* burning = isNear ? light->FindComponent<UvLight>() : nullptr;
+    return burning && burning->Reaches(point, *light);
   };
-  return std::ranges::any_of(VisLightSource_cl::GetLights(),
-                             [&](const VisLightSource_cl* light) {
-                               return point.GetDistanceTo(light->GetPosition()) < light->GetRadius() && burns(light) &&
-                                      (light->GetType() == VisLightType::Point || IsInCone(point, *light));
-                             }) ||
-         std::ranges::any_of(VFogObject::GetFogObjects(),
-                             [&](const VFogObject* fog) { return IsInFog(point, *fog) && burns(fog); });
+  const auto isWithin = [&point](const VFogObject* fog) {
+    return IsInFog(point, *fog) && IsObjectActive(fog) && fog->FindComponent<UvLight>();
+  };
+  return std::ranges::any_of(VisLightSource_cl::GetLights(), isLitBy) ||
+         std::ranges::any_of(VFogObject::GetFogObjects(), isWithin);
 }
 
 // Frame
@@ -162,9 +152,14 @@ void UvLight::ShineOn(Avatar& avatar)
 bool UvLight::IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const
 {
   constexpr hkvVec3 kChest(0.0f, 0.0f, 90.0f);
-  if (light.GetType() != VisLightType::Point)
-    return m_Tracker->IsAvatarSeen();
-  return (avatar.GetPosition() + kChest).GetDistanceTo(light.GetPosition()) < light.GetRadius();
+  return light.GetType() == VisLightType::Point ? Reaches(avatar.GetPosition() + kChest, light)
+                                                : m_Tracker->IsAvatarSeen();
+}
+
+bool UvLight::Reaches(const hkvVec3& point, const VisLightSource_cl& light) const
+{
+  return light.GetType() == VisLightType::Point ? point.GetDistanceTo(light.GetPosition()) < light.GetRadius()
+                                                : m_Tracker->IsInCone(point, light);
 }
 
 void UvLight::Surround(Avatar& avatar)

@@ -35,6 +35,7 @@ private:
   void ShineOn(Avatar& avatar);  // used if the owner is a light source
   void Surround(Avatar& avatar);
   bool IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const;
+  bool Reaches(const hkvVec3& point, const VisLightSource_cl& light) const;
   void Burn(Avatar& avatar, bool isPulse);
 
   float m_DamageRate = 0.0f;

@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Light.h"
 #include "Engine/Scene/Messages.h"
 #include "Game/AI/AIModule.h"
 #include "Game/AI/Enemy/Enemy.h"
@@ -9,6 +10,7 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Cutscenes/Cutscene.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/CharacterTest.h"
@@ -155,6 +157,28 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
         << bottom << " to " << top << ", " << thickness << " thick";
     obstacle->DisposeObject();
   }
+}
+
+TEST_F(InstantKillTest, TakedownsLeadToDarkPlaces)
+{
+  constexpr float kDistance = 80.0f;
+  LoadObjects(
+      "<Object class='VisLightSource_cl' id='15' key='lamp' pos='-260/0/400' ori='0/90/0'><P n='Type' v='Spot'/>"
+      "<P n='Radius' v='480'/><P n='Angle' v='32'/><Component class='UvLight'/></Object>");
+  m_Avatar->SetPosition({-200, 0, 0});
+  RunFrames(2);
+  const hkvVec3& post = m_Bill->GetPosition();
+  hkvVec3 place;
+  ASSERT_TRUE(UvLight::IsLit(post + hkvVec3(-kDistance, 0, 0))) << "the avatar's own side";
+  const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(*m_Bill);
+  ASSERT_TRUE(side);
+  EXPECT_FALSE(UvLight::IsLit(post + *side * kDistance));
+  ASSERT_TRUE(GetInstantKillManager().IsKillAreaFree(post, place, kDistance));
+  EXPECT_FALSE(UvLight::IsLit(place));
+
+  Find<VisLightSource_cl>("lamp")->SetPosition({0, 0, 400});
+  EXPECT_FALSE(GetInstantKillManager().FindApproach(*m_Bill));
+  EXPECT_FALSE(GetInstantKillManager().IsKillAreaFree(post, place, kDistance));
 }
 
 // An armoured guard carries its energy packs on the back. The player is only offered a blow that succeeds.
