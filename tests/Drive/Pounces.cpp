@@ -73,7 +73,7 @@ void AimAt(const Enemy& enemy, const hkvVec3& aside)
 void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToTurn = 1.0f, kTimeToAim = 0.4f, kLongestLeap = 4.0f;  // seconds
-  constexpr float kTimeToNotice = 0.5f, kAside = 30.0f;
+  constexpr float kTimeToNotice = 0.5f, kTimeToAppear = 0.6f, kAside = 30.0f;
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -81,8 +81,10 @@ void Driver::PounceAround(const VString& text)
   if (!enemy || !ReadFrameCount(words[0], count))
     return Fail("leaps at whom?");
   const auto takePicture = [&](int leap, const char* moment) {
-    if (words.size() > 2)
-      DrawAndSavePicture(FormatString("%s%03i%s.png", words[2].AsChar(), leap, moment));
+    if (words.size() <= 2)
+      return;
+    RunSeconds(kTimeToAppear);
+    DrawAndSavePicture(FormatString("%s%03i%s.png", words[2].AsChar(), leap, moment));
   };
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   OddPlaces tour(EngineRand());

@@ -250,7 +250,7 @@ private:
   void FlyToTeleportTarget();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
-  void LookAtNeighbour() const;
+  void TurnToNeighbour();
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();

@@ -2,10 +2,12 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Trigger.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Animations/TeleportEffect.h"
@@ -294,25 +296,33 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
   return m_vTeleportStart;
 }
 
-// Turns the view to the nearest opponent beside whom the avatar has landed, if he would be out of the picture.
-void Avatar::LookAtNeighbour() const
+// Turns the avatar to the nearest opponent beside whom he has landed, and also the view, if that one would be out of
+// the picture. Otherwise, he would look at the wall behind his opponent.
+void Avatar::TurnToNeighbour()
 {
   constexpr float kReach = 250.0f, kBehindAvatar = 250.0f;
   constexpr float kHalfPicture = 30.0f;  // degrees
   constexpr float kTurnSeconds = 0.3f;   // short, because the player may look elsewhere
   constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
   const auto getWay = [this](const Enemy& enemy) { return enemy.GetPosition() - GetPosition(); };
+  const auto isInSight = [&](const Enemy& enemy) {
+    return AITraceLine(GetPosition() + kChest, enemy.GetPosition() + kChest, nullptr, kCollisionMask_Geometry);
+  };
   const Enemy* neighbour = nullptr;
   float nearest = kReach;
   for (const Enemy& enemy : EnemyRange())
   {
-    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.IsCombatantType() || getWay(enemy).GetLength() >= nearest)
+    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.IsCombatantType() || getWay(enemy).GetLength() >= nearest ||
+        !isInSight(enemy))
       continue;
     neighbour = &enemy;
     nearest = getWay(enemy).GetLength();
   }
+  if (!neighbour)
+    return;
+  SetDirection(Flatten(getWay(*neighbour)));
   const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
-  if (neighbour && Flatten(getWay(*neighbour) + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
+  if (Flatten(getWay(*neighbour) + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
     GetCamera().GetCurrentMode()->LookAt(neighbour->GetPosition() + kChest, kTurnSeconds);
 }
 
@@ -330,7 +340,7 @@ void Avatar::FinishTeleport(bool atTarget)
   if (m_eMoveState == AvatarMoveState::Normal)
   {
     PlayAnimationByName("pla_teleport_out");
-    LookAtNeighbour();
+    TurnToNeighbour();
   }
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));
