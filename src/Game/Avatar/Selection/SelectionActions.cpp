@@ -13,6 +13,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -61,12 +62,9 @@ bool SelectionManager::PerformAction(uint32_t requested)
     return false;
   if (requested & kInteractionActions)
   {
-    if (requested & UsableActionType::Kill && m_Slots[kSlot_Interaction].actions == 0 && IsBeforeArmour())
-      RefuseWithNotice("ui_notice_armour");
-    else if (requested & kKillPressActions && m_Slots[kSlot_Interaction].actions == 0 && m_IsRefusedInFight)
-      RefuseWithNotice("ui_notice_fight");
-    else if (requested & UsableActionType::Kill && m_Slots[kSlot_Interaction].actions == 0 && IsTooFarToStrike())
-      RefuseWithNotice("ui_notice_too_far");
+    const char* reason = m_Slots[kSlot_Interaction].actions == 0 ? ExplainMissingInteraction(requested) : nullptr;
+    if (reason)
+      RefuseWithNotice(reason);
     return ExecuteOnSlot(kSlot_Interaction, requested);
   }
   if (requested & kTeleportActions)
@@ -108,14 +106,26 @@ uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t re
   return mayMeanBlow && (startsScene || !IsUnderCrosshair(object)) ? actions & ~kThings : actions;
 }
 
-bool SelectionManager::IsBeforeArmour() const
+// Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null.
+const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) const
 {
+  const bool wantsToStrike = (requested & UsableActionType::Kill) != 0;
   const float range = GetSkillRange("instant_kill");
+  bool isBeforeArmour = false, isBeforeLight = false;
   for (const Enemy& enemy : EnemyRange())
-    if (enemy.IsActive() && !IsUntouchable(&enemy) && GetObjectBBoxDistance(enemy) <= range &&
-        !CanStrikeFromHere(enemy))
-      return true;
-  return false;
+  {
+    if (!wantsToStrike || !enemy.IsActive() || IsUntouchable(&enemy) || GetObjectBBoxDistance(enemy) > range)
+      continue;
+    isBeforeLight |= UvLight::IsLit(enemy.GetPosition());
+    isBeforeArmour |= !CanStrikeFromHere(enemy);
+  }
+  if (isBeforeLight)
+    return "ui_notice_violet_light";
+  if (isBeforeArmour)
+    return "ui_notice_armour";
+  if (requested & kKillPressActions && m_IsRefusedInFight)
+    return "ui_notice_fight";
+  return wantsToStrike && IsTooFarToStrike() ? "ui_notice_too_far" : nullptr;
 }
 
 // True if the avatar stands before somebody, but not near enough. Who still runs there strikes when he arrives.
@@ -138,19 +148,24 @@ void SelectionManager::RefuseLeap() const
     leap->ExplainRefusal();
 }
 
-// True if somebody stands in the middle of the picture on whom the skill has no effect even from nearby, such as a
-// boss.
-static bool IsAimingAtImmuneEnemy(const Skill& skill)
+// Returns the ID of a text that tells why the skill, which is ready, has no target. The player aims at whoever stands
+// in the middle of the picture: a boss, somebody in ultraviolet light, or a guard who is too far away.
+const char* SelectionManager::ExplainMissingTarget(const Skill& skill) const
 {
   constexpr float kBorder = 0.35f;  // fraction of the picture
+  const char* reason = "ui_notice_skill_no_target";
   for (const Enemy& enemy : EnemyRange())
   {
     float x = 0.0f, y = 0.0f, depth = 0.0f;
-    if (enemy.IsActive() && enemy.IsVisible() && !skill.CanUseOn(&enemy, 0.0f) &&
-        ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) && IsOnScreen(x, y, kBorder))
-      return true;
+    if (!enemy.IsActive() || !enemy.IsVisible() || !ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) ||
+        !IsOnScreen(x, y, kBorder))
+      continue;
+    if (!skill.CanUseOn(&enemy, 0.0f))
+      return UvLight::IsLit(enemy.GetPosition()) ? "ui_notice_violet_light" : "ui_notice_skill_immune";
+    if (!skill.CanUseOn(&enemy, GetObjectBBoxDistance(enemy)) && IsFaceOrChestInSight(enemy))
+      reason = "ui_notice_skill_too_far";
   }
-  return false;
+  return reason;
 }
 
 // Uses the selected skill on its target, or immediately if it needs none.
@@ -170,7 +185,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   if (!selected->IsUsableNow())
     selected->ExplainRefusal();
   else if (!hasTarget)
-    RefuseWithNotice(IsAimingAtImmuneEnemy(*selected) ? "ui_notice_skill_immune" : "ui_notice_skill_no_target");
+    RefuseWithNotice(ExplainMissingTarget(*selected));
   return false;
 }
 
@@ -264,7 +279,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   const CoverCandidate target = m_Markers->GetTarget();  // copied, because leaving the cover may change it
   if (!IsAllowedByTutorial(actions, target))
   {
-    PlayCooldownDenyFeedback();
+    RefuseWithNotice("ui_notice_leap_lesson");
     return false;
   }
   if (actions & UsableActionType::CoverSwitch)

@@ -432,6 +432,8 @@ void SelectionManager::UpdateTeleportTarget()
     slot.actions = flags & kTarget_Cover ? UsableActionType::CoverTeleport : UsableActionType::GroundTeleport;
     slot.object = {};
     slot.position = found.target;
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->WithdrawNotice("ui_notice_leap_no_place");
   }
 }
 

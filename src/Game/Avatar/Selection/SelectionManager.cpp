@@ -165,24 +165,6 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
          view.GetVisibilityCollector()->PassedOcclusionQuery(&entity);
 }
 
-static bool IsBlockedFromCamera(const hkvVec3& point)
-{
-  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
-  return vPhysXModule::Get()
-      ->GetNxScene()
-      ->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection})
-      .has_value();
-}
-
-// The occlusion query also passes for a sleeve beside a pillar, which is not enough to offer a gift.
-static bool IsFaceOrChestInSight(const Enemy& enemy)
-{
-  constexpr float kBelowTop = 15.0f;
-  const hkvAlignedBBox& body = enemy.GetBoundingBox();
-  const hkvVec3 middle = body.GetCenter();
-  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop});
-}
-
 // Choice
 
 void SelectionManager::GetLastFrameResults()

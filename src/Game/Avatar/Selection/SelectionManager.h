@@ -13,6 +13,7 @@ class Enemy;
 class InScenePrompt;
 class InteractionOverwrite;
 class NoticePreview;
+class Skill;
 class TargetMarkers;
 class VisBaseEntity_cl;
 struct CoverCandidate;
@@ -146,9 +147,10 @@ private:
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
-  bool IsBeforeArmour() const;  // an armoured guard is within reach, but not from behind
+  const char* ExplainMissingInteraction(uint32_t requested) const;
   bool IsTooFarToStrike() const;
   void RefuseLeap() const;  // tells the player why there is no place to leap to
+  const char* ExplainMissingTarget(const Skill& skill) const;
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
   // Debugging (SelectionDebug.cpp)

@@ -1,7 +1,10 @@
 #include "Game/Avatar/Selection/SelectionView.h"
 
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
@@ -47,4 +50,22 @@ bool IsUnderCrosshair(const VisTypedEngineObject_cl* object)
   box.ExpandToInclude(entity->GetPosition());
   box.AddBoundary(kTolerance);
   return box.IntersectsRay(camera.GetPosition(), camera.GetPosition() + camera.GetDirection() * kLongWay);
+}
+
+bool IsBlockedFromCamera(const hkvVec3& point)
+{
+  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  return vPhysXModule::Get()
+      ->GetNxScene()
+      ->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection})
+      .has_value();
+}
+
+// The occlusion query also passes for a sleeve beside a pillar, which is not enough to offer a gift.
+bool IsFaceOrChestInSight(const Enemy& enemy)
+{
+  constexpr float kBelowTop = 15.0f;
+  const hkvAlignedBBox& body = enemy.GetBoundingBox();
+  const hkvVec3 middle = body.GetCenter();
+  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop});
 }

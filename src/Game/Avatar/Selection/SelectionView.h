@@ -1,5 +1,6 @@
 #pragma once
 
+class Enemy;
 class VisTypedEngineObject_cl;
 struct hkvVec2;
 struct hkvVec3;
@@ -10,3 +11,5 @@ hkvVec2 GetPictureSize();
 float GetSquaredDistanceToScreenCenter(float x, float y);
 bool IsOnScreen(float x, float y, float border);               // the border is a fraction of the picture's size
 bool IsUnderCrosshair(const VisTypedEngineObject_cl* object);  // obstacles don't count
+bool IsBlockedFromCamera(const hkvVec3& point);
+bool IsFaceOrChestInSight(const Enemy& enemy);
