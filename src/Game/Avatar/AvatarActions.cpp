@@ -158,6 +158,8 @@ void Avatar::CarryOutLateRequest()
   }
   else if (actions & kTeleportActions)
     PlayCooldownDenyFeedback();
+  else if (canStart && actions & UsableActionType::Kill)
+    GetSelectionManager()->ExplainMissedBlow();
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
 }
@@ -329,9 +331,12 @@ void Avatar::OnKillPressed()
 
 void Avatar::OnKillHeld()
 {
-  if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
+  // Who presses the control again while the avatar lets go of a victim drinks on as soon as that is possible.
+  if (!CanAct() && !GetInstantKillManager().IsDraining())
     return;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
+  if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
+    return;
   // Who has no blood to drink is struck.
   SelectionManager& selection = *GetSelectionManager();
   const bool canOnlyStrike =
@@ -341,9 +346,11 @@ void Avatar::OnKillHeld()
     m_fKillHoldTime = kPressIsConsumed;
 }
 
+// Who has held the control for long wanted to drink, and not to strike.
 void Avatar::OnKillReleased()
 {
-  if (!m_bDragging && m_fKillHoldTime >= 0.0f && !m_HasTriedToDrain && !IsLeapDue())
+  const bool isShort = m_fKillHoldTime >= 0.0f && m_fKillHoldTime < kDrainHoldTime;
+  if (!m_bDragging && isShort && !m_HasTriedToDrain && !IsLeapDue())
     RequestAction(m_LateActions | UsableActionType::Kill);
 }
 

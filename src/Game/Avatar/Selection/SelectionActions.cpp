@@ -123,20 +123,16 @@ const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) cons
     return "ui_notice_violet_light";
   if (isBeforeArmour)
     return "ui_notice_armour";
-  if (requested & kKillPressActions && m_IsRefusedInFight)
-    return "ui_notice_fight";
-  return wantsToStrike && IsTooFarToStrike() ? "ui_notice_too_far" : nullptr;
+  return requested & kKillPressActions && m_IsRefusedInFight ? "ui_notice_fight" : nullptr;
 }
 
-// True if the avatar stands before somebody, but not near enough. Who still runs there strikes when he arrives.
-bool SelectionManager::IsTooFarToStrike() const
+void SelectionManager::ExplainMissedBlow() const
 {
-  if (!(m_IsOpponentAhead || m_IsAttackerWatched) || !m_Avatar->IsStanding())
-    return false;
   for (const Enemy& enemy : EnemyRange())
     if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
-      return false;
-  return true;
+      return;
+  if (m_IsOpponentAhead || m_IsAttackerWatched)
+    RefuseWithNotice("ui_notice_too_far");
 }
 
 void SelectionManager::RefuseLeap() const

@@ -52,6 +52,7 @@ public:
   // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
+  void ExplainMissedBlow() const;            // tells the player when the guard whom he means is too far away
   bool IsOffered(uint32_t requested) const;  // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
   bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
@@ -148,7 +149,6 @@ private:
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
   const char* ExplainMissingInteraction(uint32_t requested) const;
-  bool IsTooFarToStrike() const;
   void RefuseLeap() const;  // tells the player why there is no place to leap to
   const char* ExplainMissingTarget(const Skill& skill) const;
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
