@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Entity.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -23,6 +24,7 @@ namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
+constexpr float kPatience = 0.5f;       // seconds for which a request waits until the avatar is free
 // When the avatar can act again, or aims a leap, the selection needs a moment, and some frames, to find what is there.
 constexpr float kTimeToLookRound = 0.15f;  // seconds
 constexpr float kFramesToLookRound = 6.0f;
@@ -34,6 +36,14 @@ constexpr float kPressHasLeapt = -0.15f;  // seconds
 bool IsPadInUse()
 {
   return GetInputMap()->m_ActiveDevice == 1;
+}
+
+// True after a parry, and while the avatar lets go of somebody from whom he has not drunk enough.
+bool WillVictimStand()
+{
+  const InstantKillManager& kills = GetInstantKillManager();
+  const Enemy* victim = kills.m_pVictim.Get();
+  return kills.IsRunning() && victim && victim->IsActive() && !kills.IsSureToFell(*victim);
 }
 }
 
@@ -117,15 +127,15 @@ bool Avatar::PerformAction(uint32_t actions)
 // Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
 // follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers. The
 // action also waits for the selection, which finds nothing during night sight, and a place to leap to only in the frame
-// after the press of the leap's control. Who strikes a moment before he has reached somebody means him, too, and a
-// prompt that is still visible answers.
+// after the press of the leap's control. Who presses a moment before he has reached somebody or something means him,
+// too, and a prompt that is still visible answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
-  constexpr float kPatience = 0.5f, kShortPatience = 0.25f;  // seconds
+  constexpr float kShortPatience = 0.25f;  // seconds
   const SelectionManager& selection = *GetSelectionManager();
   const bool isOffered = selection.IsOffered(actions);
   const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
-  const bool isEarly = !isOffered && (actions & UsableActionType::Kill || selection.IsPromptVisible(actions));
+  const bool isEarly = !isOffered && (actions & kInteractionActions || selection.IsPromptVisible(actions));
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
   m_fLateRequestTime = isDue ? kShortPatience : kPatience;
   return isDue && PerformAction(actions);
@@ -143,6 +153,12 @@ void Avatar::CarryOutLateRequest()
   if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
       !GetSelectionManager()->IsOffered(m_LateActions))
     m_LateActions = kTeleportActions;
+  // The same is true while his victim gets free, but he doesn't wait that long to use a thing.
+  if (m_fLateRequestTime <= 0.0f && WillVictimStand())
+  {
+    m_LateActions &= ~kKillPressActions;
+    m_fLateRequestTime = kPatience;
+  }
   const bool canStart = CanAct() && !GetInstantKillManager().NeedsAvatar();
   // Skills and leaps start without a target, too: they tell the player what is missing.
   const bool needsTarget = !(m_LateActions & (kSkillActions | kTeleportActions));
