@@ -18,6 +18,7 @@
 #include "Game/Avatar/Camera/FreeCamera.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
+#include "Game/Rendering/Materials/MaterialManager.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
@@ -75,6 +76,8 @@ protected:
     VisElementManager_cl::EndFrame();
     EXPECT_EQ(VVideoDevice::GetDebugMessageCount(), 0);
     ShutDown();
+    // The program leaves the rest to the end of its process, but here the next test may start it again.
+    delete MaterialManager::Get();
     for (const VString& directory : Vision::File.GetDataDirectories())
       Vision::File.RemoveDataDirectory(directory.AsChar());
   }
