@@ -214,6 +214,19 @@ void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
     ChallengeClock::AddPenalty(enemy ? "ui_challenge_penalty_guard" : "ui_challenge_penalty_camera");
 }
 
+// Spreads the angles that the picture shows over the upper half of the radar, in degrees from straight ahead to the
+// left. Otherwise, the arrow of a guard at the picture's left edge would point up to a wall.
+static float SpreadView(const VisRenderContext_cl& view, float angle)
+{
+  float width = 0.0f;
+  float height = 0.0f;
+  view.GetFOV(width, height);
+  const float edge = width / 2.0f;
+  const float size = std::abs(angle);
+  const float spread = size < edge ? size / edge * 90.0f : 180.0f - (180.0f - size) / (180.0f - edge) * 90.0f;
+  return std::copysign(spread, angle);
+}
+
 // Calculates the direction on the screen in which the radar shows a point; y points down. Returns false if there is
 // none.
 static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
@@ -225,7 +238,9 @@ static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
   {
     const hkvVec3& left = camera.GetRotationMatrix().GetColumn(1);
     const hkvVec3 ahead = left.Cross({0.0f, 0.0f, 1.0f});
-    direction = {-Flatten(toPoint).Dot(left), -toPoint.Dot(ahead)};
+    const float angle = std::atan2(Flatten(toPoint).Dot(left), toPoint.Dot(ahead)) * kDegreesPerRadian;
+    const float spread = SpreadView(view, angle) / kDegreesPerRadian;
+    direction = {-std::sin(spread), -std::cos(spread)};
   }
   else
   {
