@@ -8,9 +8,12 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
+
+#include <utility>
 
 // Opens the screen. Its images are loaded immediately, because texture streaming pauses while the scene loads.
 // Streaming is also frozen while a saved game loads, which must not affect these images.
@@ -26,17 +29,16 @@ void LoadingScreen::Open(IVGUIContext& context, const CampaignLevel* level)
   textures->m_IsFrozen = wasFrozen;
 }
 
-// Returns a hint about the level, or a general one if the level has none; not the last one if there is a choice.
-static VString ChooseHint(const CampaignLevel* level, const VString& last)
+// Chooses a hint about the level, or a general one if the level has none; not the last one if there is a choice.
+void LoadingScreen::ChooseHint(const CampaignLevel* level)
 {
   constexpr int kMostTries = 20;
   const TextTable& texts = GetGameGlobals()->GetTexts();
   const VString ownHints = FormatString("ui_loading_hint_%s", level ? level->id.AsChar() : "");
-  const bool hasOwn = !texts.GetRandomVariantId(ownHints.View()).IsEmpty();
-  VString hint;
-  for (int i = 0; i < kMostTries && (hint.IsEmpty() || hint == last); ++i)
-    hint = texts.GetRandomVariantId(hasOwn ? ownHints.View() : "ui_loading_hint");
-  return hint;
+  m_IsAboutLevel = !texts.GetRandomVariantId(ownHints.View()).IsEmpty();
+  const VString last = std::exchange(m_HintId, VString());
+  for (int i = 0; i < kMostTries && (m_HintId.IsEmpty() || m_HintId == last); ++i)
+    m_HintId = texts.GetRandomVariantId(m_IsAboutLevel ? ownHints.View() : "ui_loading_hint");
 }
 
 void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level)
@@ -47,7 +49,7 @@ void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level
   m_HandStep = -1;
   if (!m_Dialog)
     return;
-  m_HintId = ChooseHint(level, m_HintId);
+  ChooseHint(level);
   m_Dialog->Items().Require("HINT").SetTextId(m_HintId);
   if (level)
   {
@@ -82,6 +84,12 @@ bool LoadingScreen::FollowRealTime()
 void LoadingScreen::Advance(float seconds)
 {
   SetClock(m_Seconds + seconds);
+}
+
+bool LoadingScreen::HasBeenRead() const
+{
+  return !m_Dialog || !m_IsAboutLevel || Vision::GetThreadManager()->IsLockstep() ||
+         VGetClock() - m_OpenedAt >= GetReadingTime(GetGameGlobals()->GetTexts().GetText(m_HintId.View()));
 }
 
 void LoadingScreen::ExplainShaders()

@@ -19,17 +19,20 @@ public:
   // changed.
   bool FollowRealTime();
   void Advance(float seconds);  // called once a frame
+  bool HasBeenRead() const;     // false until the player has had the time to read a hint about this level
   void ExplainShaders();        // replaces the hint by an explanation why the first start takes longer
 
 private:
   void ShowDialog(IVGUIContext& context, const CampaignLevel* level);
   void ShowPreview(const CampaignLevel& level);
+  void ChooseHint(const CampaignLevel* level);
   bool SetClock(double seconds);
 
   VWindowWeakPtr<VDialog> m_Dialog;
   MouseHold m_MouseHold;
-  VString m_HintId;         // the text of the latest hint
-  double m_OpenedAt = 0.0;  // time of VGetClock
+  VString m_HintId;             // the text of the latest hint
+  bool m_IsAboutLevel = false;  // the same hint
+  double m_OpenedAt = 0.0;      // time of VGetClock
   double m_Seconds = 0.0;
   int m_HandStep = -1;
 };

@@ -15,10 +15,13 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/CommandLine.h"
 #include "Game/Console/ConsoleRecord.h"
+#include "Game/Console/Input/VaelInputMap.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/LoadingScreen.h"
 #include "Game/GUI/Modes/MainMenuMode.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
@@ -101,10 +104,19 @@ void VaelApp::PerformSceneChange()
   {
     ContinueProgress(progress, FindCampaignLevel(request.level));
     SaveLevelStart(*m_Game);
+    LetPlayerReadHint();
   }
   EnterRequestedMode(request);
   if (!m_IsSceneLoaded && !wantsTitle)
     m_Game->GetGUIIngame()->ShowMessageBox("ui_level_missing");
+}
+
+// The world stands still until then, because no mode is current. A press continues at once.
+void VaelApp::LetPlayerReadHint()
+{
+  while (!m_LoadingScreen->HasBeenRead() && !IsTriggered(kTrigger_Confirm) && !IsTriggered(kTrigger_Back))
+    if (!RunNestedFrame())
+      return;
 }
 
 void VaelApp::EnterRequestedMode(const SceneRequest& request)
