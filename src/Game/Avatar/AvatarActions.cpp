@@ -131,13 +131,14 @@ bool Avatar::PerformAction(uint32_t actions)
 // too, and a prompt that is still visible answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
-  constexpr float kShortPatience = 0.25f;  // seconds
+  constexpr float kShortPatience = 0.25f, kTimeToLunge = 1.0f;  // seconds
   const SelectionManager& selection = *GetSelectionManager();
   const bool isOffered = selection.IsOffered(actions);
   const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
   const bool isEarly = !isOffered && (actions & kInteractionActions || selection.IsPromptVisible(actions));
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
-  m_fLateRequestTime = isDue ? kShortPatience : kPatience;
+  const bool isLunging = isDue && isEarly && actions & UsableActionType::Kill && selection.FindLungeTarget();
+  m_fLateRequestTime = isLunging ? kTimeToLunge : isDue ? kShortPatience : kPatience;
   return isDue && PerformAction(actions);
 }
 

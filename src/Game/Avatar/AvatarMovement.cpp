@@ -62,16 +62,20 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// Returns the way to the guard from whom the player is about to drink, or 0. The avatar sets out as soon as the player
-// holds the control, not only when he has held it for long enough.
+// Returns the way to the guard whom the player means, or 0. The avatar lunges at an attacker who is a little too far
+// away for a blow. He walks to somebody from whom the player wants to drink while the control isn't held long enough.
 hkvVec3 Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
-  const auto* victim = VCast<VisBaseEntity_cl>(GetSelectionManager()->GetHighlightedObject());
-  if (!victim || !IsDrainingTarget(victim))
+  const SelectionManager& selection = *GetSelectionManager();
+  const bool isLunging = (m_LateActions & UsableActionType::Kill) != 0;
+  const auto* victim =
+      isLunging ? selection.FindLungeTarget() : VCast<VisBaseEntity_cl>(selection.GetHighlightedObject());
+  if (!victim || !(isLunging || IsDrainingTarget(victim)))
     return {};
   const hkvVec3 way = Flatten(victim->GetPosition() - GetPosition());
-  return way.GetLength() > kArm ? way.GetNormalized() * (GetWalkSpeed() / GetRunSpeed()) : hkvVec3();
+  const float pace = isLunging ? 1.0f : GetWalkSpeed() / GetRunSpeed();
+  return way.GetLength() > kArm ? way.GetNormalized() * pace : hkvVec3();
 }
 
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.

@@ -128,10 +128,14 @@ const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) cons
 
 void SelectionManager::ExplainMissedBlow() const
 {
+  bool isAimed = m_IsOpponentAhead;
   for (const Enemy& enemy : EnemyRange())
+  {
     if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
       return;
-  if (m_IsOpponentAhead || m_IsAttackerWatched)
+    isAimed |= IsWatched(enemy);
+  }
+  if (isAimed)
     RefuseWithNotice("ui_notice_too_far");
 }
 

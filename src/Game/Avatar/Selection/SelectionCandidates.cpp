@@ -65,13 +65,12 @@ static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate
   candidate.screenY = nearest.y;
 }
 
-// Call this for a guard who sees the avatar. The player wants to strike whoever attacks him and stands in the middle of
-// the picture, also while he still has to run there.
-bool SelectionManager::IsWatchedAttacker(const Enemy& enemy) const
+// Who looks at somebody wants to strike him, also while he still has to run there.
+bool SelectionManager::IsWatched(const Enemy& enemy) const
 {
   constexpr float kFewSteps = 1200.0f;
   constexpr float kMiddle = 0.1f;  // fraction of the picture's height
-  if (!enemy.GetAI()->IsHostile() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
+  if (!enemy.m_IsSelectable || IsUntouchable(&enemy) ||
       enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) > kFewSteps ||
       !CanUseSkill("instant_kill", &enemy, 0.0f))
     return false;
@@ -80,7 +79,15 @@ bool SelectionManager::IsWatchedAttacker(const Enemy& enemy) const
     return false;
   MoveToMostCentralPart(enemy.GetBoundingBox(), body);
   const float radius = kMiddle * GetPictureSize().y;
-  return GetSquaredDistanceToScreenCenter(body.screenX, body.screenY) <= radius * radius;
+  return GetSquaredDistanceToScreenCenter(body.screenX, body.screenY) <= radius * radius && IsFaceOrChestInSight(enemy);
+}
+
+const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
+{
+  constexpr float kFewSteps = 200.0f;
+  const Enemy* enemy = m_WatchedAttacker.Get();
+  const bool isNear = enemy && GetObjectBBoxDistance(*enemy) <= GetSkillRange("instant_kill") + kFewSteps;
+  return isNear && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
 }
 
 // Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
@@ -93,15 +100,17 @@ void SelectionManager::LookForOpponents()
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
-  m_IsSeen = m_IsAttackerWatched = false;
-  for (const Enemy& enemy : EnemyRange())
+  m_IsSeen = false;
+  m_WatchedAttacker = {};
+  for (Enemy& enemy : EnemyRange())
   {
     if (Sees(enemy, *m_Avatar))
     {
       m_IsSeen = true;
       m_HuntTimeLeft = kTimeAfterHunt;
-      m_IsAttackerWatched |= IsWatchedAttacker(enemy);
     }
+    if (enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy))
+      m_WatchedAttacker = &enemy;
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
         !CanUseSkill("instant_kill", &enemy, 0.0f))
@@ -213,7 +222,7 @@ bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) cons
 bool SelectionManager::IsBesideAttacker(const SelectionCandidate& candidate) const
 {
   const VisTypedEngineObject_cl* object = candidate.object.Get();
-  return m_IsAttackerWatched && !VCast<Enemy>(object) && !IsGoal(object) && !IsUnderCrosshair(object);
+  return m_WatchedAttacker && !VCast<Enemy>(object) && !IsGoal(object) && !IsUnderCrosshair(object);
 }
 
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const

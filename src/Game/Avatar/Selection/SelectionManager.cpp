@@ -165,6 +165,14 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
          view.GetVisibilityCollector()->PassedOcclusionQuery(&entity);
 }
 
+// A gift is for a guard at whom the player looks, and not for another at the edge of the picture.
+bool SelectionManager::IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const
+{
+  constexpr float kBorder = 0.25f;  // fraction of the picture
+  return IsOnScreen(candidate.screenX, candidate.screenY, kBorder) &&
+         (&enemy == m_Highlighted.object.Get() || IsFaceOrChestInSight(enemy));
+}
+
 // Choice
 
 void SelectionManager::GetLastFrameResults()
@@ -213,7 +221,7 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
     return;
   for (size_t i = 0; i < kSlotCount; ++i)
     if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i] &&
-        (i != kSlot_Skill || !enemy || enemy == m_Highlighted.object.Get() || IsFaceOrChestInSight(*enemy)))
+        (i != kSlot_Skill || !enemy || IsMeantByGift(*enemy, candidate)))
       m_Slots[i] = candidate;
 }
 
@@ -291,7 +299,7 @@ void SelectionManager::KeepShownChoices()
     auto& [shown, time] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
-    const bool mayMeanBlow = index == kSlot_Interaction && (m_IsOpponentNear || m_IsAttackerWatched) && !IsGoal(object);
+    const bool mayMeanBlow = index == kSlot_Interaction && (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
     if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
       m_Shown[index] = {slot, m_Time};
     else if (!object || isOther || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())

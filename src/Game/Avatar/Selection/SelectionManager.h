@@ -52,6 +52,8 @@ public:
   // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
+  // An attacker at whom the player looks, and whom the avatar can strike after a few steps; null if there is none.
+  const VisBaseEntity_cl* FindLungeTarget() const;
   void ExplainMissedBlow() const;            // tells the player when the guard whom he means is too far away
   bool IsOffered(uint32_t requested) const;  // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
@@ -95,7 +97,7 @@ private:
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
-  bool IsWatchedAttacker(const Enemy& enemy) const;
+  bool IsWatched(const Enemy& enemy) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -123,6 +125,7 @@ private:
   // Choice (SelectionManager.cpp)
   void GetLastFrameResults();
   void ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity);
+  bool IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const;
   void ChooseLedge(const SelectionCandidate& candidate, const VaelLedge& ledge);
   bool FitsEmptySlot(const SelectionCandidate& candidate) const;
   void ResolveKeyConflict();
@@ -169,7 +172,6 @@ private:
   bool m_IsOpponentNear = false;     // the same, wherever the avatar looks
   bool m_IsOpponentInReach = false;  // of a blow
   bool m_IsFightNear = false;        // one of them attacks
-  bool m_IsAttackerWatched = false;  // the player looks at somebody who attacks him, near or a few steps away
   bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
   bool m_HasStartedScene = false;    // by the last action
   bool m_IsSeen = false;             // a guard recognises the avatar in this frame
@@ -177,6 +179,7 @@ private:
   // then.
   float m_HuntTimeLeft = 0.0f;
   float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
+  VWeakPtr<Enemy> m_WatchedAttacker;               // the player looks at him; he may be some steps away
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
