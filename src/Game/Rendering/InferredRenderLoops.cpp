@@ -261,6 +261,7 @@ void InferredTranslucenciesRenderLoop::OnDoRenderLoop(void* /*userData*/)
   // Multiplying the scene directly has the same result as using off-screen targets.
   if (auto* occlusion = m_Node->FindComponent<VaelSSAO>(); occlusion && occlusion->IsActive())
     occlusion->Execute(*m_Node->GetViewContext());
+  m_GroundShadows.Draw(GetCollector());
   if (m_CopyTranslucencies && IsSceneSeenThroughSurfaces())
     DrawOffscreen();
   else

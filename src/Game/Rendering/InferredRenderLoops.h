@@ -3,6 +3,7 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Shaders/ShaderConstants.h"
 #include "Game/Rendering/DoorwayVeils.h"
+#include "Game/Rendering/GroundShadows.h"
 
 class InferredRenderingSystem;
 class VCompiledTechnique;
@@ -108,6 +109,7 @@ private:
   VSmartPtr<VisRenderContext_cl> m_OffscreenContext;
   VSmartPtr<VCompiledTechnique> m_CopyTranslucencies;
   DoorwayVeils m_DoorwayVeils;
+  GroundShadows m_GroundShadows;
 };
 
 // True if the entity is drawn by the distortion effect instead of the translucency pass.
