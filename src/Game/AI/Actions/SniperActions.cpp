@@ -224,7 +224,7 @@ private:
   void AppearAt(const hkvVec3& position)
   {
     m_Context.enemy->GetUp();
-    m_Context.enemy->TeleportTo(position, false, false);
+    m_Context.enemy->TeleportTo(position, true, false);
     m_Context.enemy->SetVisible(true);
     if (m_TeleportEffect)
       m_TeleportEffect->StartAppear();

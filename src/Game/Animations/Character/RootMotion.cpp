@@ -249,6 +249,11 @@ void MovingCharacter::TeleportTo(const hkvVec3& position, bool resetToIdle, bool
   if (gstate::Node* idle = FindState("Idle"))
     GetRootStateMachine()->Force(idle);
   SetMoveSpeedParameters(0.0f);
+  // Unseen characters keep their last pose. The next picture must not show it at the new place.
+  if (!m_pBodyInstance || !m_Rig->HasPose())
+    return;
+  m_Rig->Sample(*m_pBodyInstance, 0.0f);
+  ApplyPoseToSkeleton();
 }
 
 float MovingCharacter::GetHipHeight() const
