@@ -8,6 +8,7 @@
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/App/Display.h"
 #include "Game/App/MathHelpers.h"
@@ -61,6 +62,8 @@ struct Body
   float height;
 };
 
+static constexpr float kHalfBack = 22.0f;
+
 // Returns whether the body stands in the way from the camera to a point.
 static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point)
 {
@@ -72,10 +75,10 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target's back hides an opponent.
+// Returns whether the target's back hides somebody who fights him from nearby.
 static bool HidesOpponent(const Body& target)
 {
-  constexpr float kReach = 2000.0f, kHalfBack = 22.0f;
+  constexpr float kReach = 1200.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
   if (!physics)
@@ -84,33 +87,37 @@ static bool HidesOpponent(const Body& target)
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
-    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() && eye.GetDistanceTo(chest) < kReach &&
-        StandsBefore(target, kHalfBack, chest) &&
+    if (enemy.IsActive() && enemy.IsVisible() && enemy.GetAI() && enemy.GetAI()->IsHostile() &&
+        eye.GetDistanceTo(chest) < kReach && StandsBefore(target, kHalfBack, chest) &&
         !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
       return true;
   }
   return false;
 }
 
-// Returns whether the target covers the crosshair while the player aims at somebody, or chooses where to leap, or
-// covers an opponent or what he can use. Usually, the camera looks past him, but there isn't room for that everywhere.
-bool CameraManager::HidesAim(const VisBaseEntity_cl& target) const
+// Returns whether the player should look through the target: it covers the crosshair while he aims, or has hidden an
+// opponent or what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
+bool CameraManager::HidesAim(const VisBaseEntity_cl& target, float seconds)
 {
-  constexpr float kFar = 10000.0f, kHalfBody = 26.0f, kHalfBack = 18.0f;
+  constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
+  constexpr float kPatience = 0.5f;  // seconds; whoever walks past behind the target shouldn't make it flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
-  const auto* enemy = GetSelectionManager() ? VCast<Enemy>(GetSelectionManager()->GetHighlightedObject()) : nullptr;
-  if (IsPlayerAiming() || (enemy && enemy->IsActive()))
-    return StandsBefore(body, kHalfBody, GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar);
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
-  return (thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter())) || HidesOpponent(body);
+  const bool hides =
+      (thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter())) || HidesOpponent(body);
+  m_SecondsHidden = hides ? m_SecondsHidden + seconds : 0.0f;
+  const hkvVec3 aim = GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar;
+  return m_SecondsHidden > kPatience || (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));
 }
 
 void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
-  constexpr float kLeastOpacity = 0.3f;  // shows the player where he is when he stands in a corner
-  constexpr float kAimOpacity = 0.65f;   // while he stands before what the player aims at
-  constexpr float kRate = 3.0f;          // per second; he would flicker if he returned at once
+  constexpr float kLeastOpacity = 0.25f;  // shows the player where he is when he stands in a corner
+  // While he stands before what the player aims at. Anti-aliasing smooths every second pixel, but not other shares of
+  // them, which look like a grid.
+  constexpr float kAimOpacity = 0.5f;
+  constexpr float kRate = 3.0f;  // per second; he would flicker if he returned at once
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
@@ -128,7 +135,7 @@ void CameraManager::FadeTarget(float seconds)
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
-    if (HidesAim(*target))
+    if (HidesAim(*target, seconds))
       opacity = std::min(opacity, std::max(before - kRate * seconds, kAimOpacity));
     opacity = std::min(opacity, before + kRate * seconds);
   }

@@ -173,7 +173,7 @@ private:
 
   // CameraFading.cpp
   void FadeTarget(float seconds);
-  bool HidesAim(const VisBaseEntity_cl& target) const;
+  bool HidesAim(const VisBaseEntity_cl& target, float seconds);
   void FadeObstacles(float seconds);
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 
@@ -197,6 +197,7 @@ private:
   CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // smoothing of the last switch
   bool m_IsInvertY = false;
   VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // the target, while the camera is too close to it
+  float m_SecondsHidden = 0.0f;              // time for which the target has stood before what the player wants to see
   struct Obstacle
   {
     VWeakPtr<VisBaseEntity_cl> entity;

@@ -117,8 +117,8 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
-  m_FreeShare = m_SeenShare = 1.0f;
-  m_Rise = m_Lift = m_Hop = 0.0f;
+  ForgetWalls();
+  m_FrameSeconds = kForever;
   UpdateWantedPosition({}, kForever);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -227,6 +227,7 @@ float OrbitCameraMode::GetDistanceError() const
 
 void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
 {
+  constexpr float kLeap = 200.0f;  // distance in a frame
   if (!GetTarget())
     return;
   const Angles before = m_Wanted;
@@ -234,6 +235,8 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
   m_Shoulder.restSeconds = m_Wanted != before ? 0.0f : m_Shoulder.restSeconds + seconds;
   if (isLast)
   {
+    if (m_TargetMotion.GetLength() > kLeap)
+      ForgetWalls();
     ChooseSide();
     ChooseShoulder();
   }

@@ -79,6 +79,7 @@ private:
 
   // OrbitCameraWalls.cpp
   void StayOutOfWalls(bool isSmoothed);  // isSmoothed: the position is smoothed already
+  void ForgetWalls();
   void MoveBeforeWalls(bool isSmoothed);
   void CalmDown();
   Offset GetUsualOffset() const;
@@ -90,7 +91,8 @@ private:
   float FindNod() const;
   hkvVec2 GetWayToTarget() const;
   hkvVec3 GetShoulders() const;
-  float FindHeightOverObstacle() const;
+  float FindHeightOverHead(float fall, float highestBeside) const;
+  float FindHeightOverObstacle(float highest) const;
   void GlanceAtTarget();
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();

@@ -133,6 +133,15 @@ float OrbitCameraMode::FindLift() const
   return std::min(-motion.z * (1.0f - fraction) * kLiftPerDepth, highestLift);
 }
 
+// Returns to the usual view. The target has other walls around it now.
+void OrbitCameraMode::ForgetWalls()
+{
+  m_FreeShare = m_SeenShare = 1.0f;
+  m_Rise = m_Lift = m_Hop = m_Slide = m_Glance = 0.0f;
+  m_Room = std::numeric_limits<float>::max();
+  m_Shoulder = {};
+}
+
 void OrbitCameraMode::StayOutOfWalls(bool isSmoothed)
 {
   if (!GetPhysicsScene())
@@ -209,33 +218,43 @@ hkvVec2 OrbitCameraMode::GetWayToTarget() const
 }
 
 // Returns the height above the orbit's centre from which a camera close to the target looks over his head, or a farther
-// one over a low obstacle before him. If it is beside him, it stays so low that his shoulders are in the picture.
+// one over a low obstacle before him.
 float OrbitCameraMode::FindHop() const
+{
+  if (m_WantedOffset.distance < kNear)  // looks through the target's eyes
+    return 0.0f;
+  const float lowestSight = std::tan((m_Current.pitch + GetLargestNod() + kHalfPicture) / kDegreesPerRadian);
+  const float fall = GetWayToTarget().x * lowestSight;  // of the lowest line of sight, on the way to the target
+  const float shoulders = GetShoulders().z - GetOrbitCenter(m_Offset).z;
+  const float highest = std::max(fall + shoulders, 0.0f);  // that still shows his shoulders
+  return std::max(FindHeightOverHead(fall, highest), FindHeightOverObstacle(highest));
+}
+
+// Returns the height from which the camera looks over the target's head. If it is beside him, it stays so low that his
+// shoulders are in the picture.
+float OrbitCameraMode::FindHeightOverHead(float fall, float highestBeside) const
 {
   constexpr float kNearest = 35.0f, kFarthest = 140.0f;  // horizontal distances from the target
   constexpr float kBehindHim = 28.0f, kBeside = 48.0f;   // distances aside
   constexpr float kHeadRadius = 45.0f;                   // distance from his head at which it doesn't fill the picture
   constexpr float kHead = 20.0f;                         // height above his shoulders
-  if (m_WantedOffset.distance < kNear)                   // looks through the target's eyes
-    return 0.0f;
   const float distance = Flatten(m_CameraPosition - m_TargetPosition).GetLength();
-  const float hop = kHighestHop * std::clamp((kFarthest - distance) / (kFarthest - kNearest), 0.0f, 1.0f);
+  const float highest = kHighestHop * std::clamp((kFarthest - distance) / (kFarthest - kNearest), 0.0f, 1.0f);
   const hkvVec2 way = GetWayToTarget();
-  const float shoulders = GetShoulders().z - GetOrbitCenter(m_Offset).z;
-  const float lowestSeen = std::tan((m_Current.pitch + GetLargestNod() + kHalfPicture) / kDegreesPerRadian);
-  const float overShoulders = std::max(way.x * lowestSeen + shoulders, 0.0f);
   const float clear = std::sqrt(std::max(kHeadRadius * kHeadRadius - way.x * way.x, 0.0f));
-  const float overHead = std::clamp(std::max(way.x * lowestSeen, clear) + shoulders + kHead, 0.0f, kHighestHop);
+  const float head = GetShoulders().z - GetOrbitCenter(m_Offset).z + kHead;
+  const float behind = std::clamp(std::max(fall, clear) + head, 0.0f, kHighestHop);
   const float besideShare = std::clamp((std::abs(way.y) - kBehindHim) / (kBeside - kBehindHim), 0.0f, 1.0f);
-  return std::max(std::min(hop, std::lerp(overHead, overShoulders, besideShare)),
-                  std::min(FindHeightOverObstacle(), overShoulders));
+  return std::min(highest, std::lerp(behind, highestBeside, besideShare));
 }
 
-// Returns the least height above the orbit's centre from which the camera sees the target's shoulders, or 0 if there is
-// none.
-float OrbitCameraMode::FindHeightOverObstacle() const
+// Returns the least height above the orbit's centre from which the camera sees the target's shoulders, but no more than
+// the highest one, or 0 if an obstacle hides them from everywhere.
+float OrbitCameraMode::FindHeightOverObstacle(float highest) const
 {
   constexpr float kStep = 15.0f, kHighest = 135.0f, kSpace = 2.0f;
+  if (highest == 0.0f)
+    return 0.0f;
   // Above his feet, because he may lean against the obstacle with his shoulders inside its shape
   const hkvVec3 shoulders(m_TargetPosition.x, m_TargetPosition.y, GetShoulders().z);
   const float center = GetOrbitCenter(m_Offset).z;
@@ -244,7 +263,7 @@ float OrbitCameraMode::FindHeightOverObstacle() const
   {
     const hkvVec3 eye(m_CameraPosition.x, m_CameraPosition.y, std::max(center + height, usual));
     if (CameraSweepFraction(shoulders, eye - shoulders, kSpace) == 1.0f)
-      return height;
+      return std::min(height, highest);
   }
   return 0.0f;
 }
@@ -382,7 +401,7 @@ void OrbitCameraMode::GlanceAtTarget()
 {
   constexpr float kRate = 12.0f;  // per second
   // Degrees per second. The view may turn faster while the player turns it anyway.
-  constexpr float kFastest = 58.0f, kFastestInTurn = 240.0f;
+  constexpr float kFastest = 58.0f, kFastestInTurn = 600.0f;
   constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
   const hkvVec3 way = GetShoulders() - m_CameraPosition;
