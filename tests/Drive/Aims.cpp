@@ -148,16 +148,17 @@ bool Driver::JumpsWhenHandTrembles()
 // Sweeps the view over the room while the player aims. RunFrame checks the marks on the way.
 void Driver::SweepView(OddPlaces& tour)
 {
-  constexpr float kFastest = 90.0f, kSweepTime = 0.8f;  // pixels a frame, seconds
-  const float right = tour.ChooseBetween(-kFastest, kFastest), down = right * tour.ChooseBetween(-0.2f, 0.2f);
+  constexpr float kSweepTime = 0.8f;  // seconds
+  const float right = tour.ChooseBetween(-1.0f, 1.0f), down = right * tour.ChooseBetween(-0.2f, 0.2f);
   for (float time = 0.0f; time < kSweepTime; time += Vision::GetTimer()->GetTimeDifference())
   {
-    VInput::InjectMouseMove(right, down);
+    PlayerHands::Turn(right, down);
     RunFrame();
   }
 }
 
-// Aims leaps from random places in random directions, and compares the marks with what the crosshair shows.
+// Aims leaps from random places in random directions, in turn with the mouse and the pad, and compares the marks with
+// what the crosshair shows. With the pad, he leaps when the control is released.
 void Driver::AimAround(const VString& countAndPictures)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f, kLongestLeap = 4.0f;  // seconds
@@ -168,10 +169,11 @@ void Driver::AimAround(const VString& countAndPictures)
     return;
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   OddPlaces tour(EngineRand());
-  PlayerHands::Take(PlayerHands::Device::KeysAndMouse);
   int faults = 0, withoutMark = 0;
   for (int i = 0; i < count && !m_HasGameEnded; ++i)
   {
+    const bool usesPad = i % 2 == 1;
+    PlayerHands::Take(usesPad ? PlayerHands::Device::Pad : PlayerHands::Device::KeysAndMouse);
     tour.PlacePlayer(tour.ChooseStart());
     RunSeconds(kTimeToSettle);
     LookAnywhere(tour);
@@ -183,18 +185,22 @@ void Driver::AimAround(const VString& countAndPictures)
     withoutMark += mark ? 0 : 1;
     if (!pictures.IsEmpty())
       DrawAndSavePicture(FormatString("%s%03i.png", pictures.AsChar(), i));
-    if (!fault && JumpsWhenHandTrembles())
+    if (!fault && !usesPad && JumpsWhenHandTrembles())
       fault = "jumping";
     SweepView(tour);
     if (GetSelectionManager()->GetTeleportTarget())
     {
-      PlayerHands::Press(PlayerHands::Command::Use);
+      if (usesPad)
+        PlayerHands::Release(PlayerHands::Command::Leap);
+      else
+        PlayerHands::Press(PlayerHands::Command::Use);
       RunSeconds(0.03f);
       if (!avatar.IsTeleporting())
         Fail(FormatString("there was a mark, but no leap from %.0f %.0f %.0f", start.x, start.y, start.z));
     }
     for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
       PlayerHands::Release(command);
+    PlayerHands::StopLooking();
     for (float time = 0.0f; time < kLongestLeap && (avatar.IsTeleporting() || avatar.IsUsingLedge());
          time += Vision::GetTimer()->GetTimeDifference())
       RunFrame();

@@ -119,6 +119,15 @@ bool LookAt(const hkvVec3& point)
   return isThere;
 }
 
+void Turn(float right, float down)
+{
+  constexpr float kFastest = 90.0f;  // pixels
+  if (s_Device == Device::KeysAndMouse)
+    return VInput::InjectMouseMove(right * kFastest, down * kFastest);
+  SetControl("CT_PAD_RIGHT_STICK_X", right);
+  SetControl("CT_PAD_RIGHT_STICK_Y", -down);
+}
+
 void StopLooking()
 {
   if (s_Device != Device::Pad)

@@ -27,7 +27,8 @@ void Take(Device device);  // selects the device and releases all controls; at f
 Device GetDevice();
 
 void Push(const hkvVec3& direction, float strength);  // walks below 0.8, runs above; 0 releases the controls
-bool LookAt(const hkvVec3& point);  // turns the camera for one frame; true once the point is in the centre
+bool LookAt(const hkvVec3& point);   // turns the camera for one frame; true once the point is in the centre
+void Turn(float right, float down);  // the camera, for one frame; 1 is the fastest
 void StopLooking();
 void Press(Command command);
 void Release(Command command);

@@ -10,6 +10,7 @@
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -27,6 +28,7 @@
 namespace
 {
 constexpr CameraBlend kDragBlend{0.9f, 0.9f, 0.9f, 0.5f};
+constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
 }
 
 // Dragging
@@ -296,28 +298,31 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
   return m_vTeleportStart;
 }
 
-// Turns the avatar to the nearest opponent beside whom he has landed, and also the view, if that one would be out of
-// the picture. Otherwise, he would look at the wall behind his opponent.
+// Returns true for an opponent in sight who stands beside the end of a leap, or who attacks and is nearer than before.
+static bool IsLeapTo(const Enemy& enemy, const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kBeside = 250.0f, kFewSteps = 500.0f;
+  const hkvVec3& place = enemy.GetPosition();
+  const bool isAttacked =
+      enemy.GetAI() && enemy.GetAI()->IsHostile() && place.GetDistanceTo(end) < place.GetDistanceTo(start);
+  return enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() &&
+         place.GetDistanceTo(end) < (isAttacked ? kFewSteps : kBeside) &&
+         AITraceLine(end + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
+}
+
+// Turns the avatar to the nearest opponent to whom he has leapt, and also the view, if that one would be out of the
+// picture. Otherwise, he would look at the wall behind his opponent.
 void Avatar::TurnToNeighbour()
 {
-  constexpr float kReach = 250.0f, kBehindAvatar = 250.0f;
+  constexpr float kBehindAvatar = 250.0f;
   constexpr float kHalfPicture = 30.0f;  // degrees
   constexpr float kTurnSeconds = 0.3f;   // short, because the player may look elsewhere
-  constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
   const auto getWay = [this](const Enemy& enemy) { return enemy.GetPosition() - GetPosition(); };
-  const auto isInSight = [&](const Enemy& enemy) {
-    return AITraceLine(GetPosition() + kChest, enemy.GetPosition() + kChest, nullptr, kCollisionMask_Geometry);
-  };
   const Enemy* neighbour = nullptr;
-  float nearest = kReach;
   for (const Enemy& enemy : EnemyRange())
-  {
-    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.IsCombatantType() || getWay(enemy).GetLength() >= nearest ||
-        !isInSight(enemy))
-      continue;
-    neighbour = &enemy;
-    nearest = getWay(enemy).GetLength();
-  }
+    if ((!neighbour || getWay(enemy).GetLength() < getWay(*neighbour).GetLength()) &&
+        IsLeapTo(enemy, m_vTeleportStart, GetPosition()))
+      neighbour = &enemy;
   if (!neighbour)
     return;
   SetDirection(Flatten(getWay(*neighbour)));

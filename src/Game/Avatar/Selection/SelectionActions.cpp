@@ -173,7 +173,12 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
   const bool hasTarget = (m_Slots[kSlot_Skill].actions & requested) != 0;
   if (ExecuteOnSlot(kSlot_Skill, requested))
+  {
+    if (GUIIngame* hud = GetGUIIngame())
+      for (const char* outdated : {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune"})
+        hud->WithdrawNotice(outdated);
     return true;
+  }
   SkillManager& skills = m_Avatar->GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
   if (!selected && !hasTarget)

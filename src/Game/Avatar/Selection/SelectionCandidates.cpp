@@ -24,6 +24,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Gathering
 
@@ -49,6 +50,8 @@ static bool Sees(const Enemy& enemy, const Avatar& avatar)
          enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
 }
 
+static constexpr float kMiddle = 0.1f;  // radius of the picture's middle, as a fraction of its height
+
 // The player looks at somebody if he looks at any part of the body, from the feet to the head.
 static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
 {
@@ -65,21 +68,40 @@ static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate
   candidate.screenY = nearest.y;
 }
 
+// Returns how far the enemy is from the middle of the picture, as a fraction of its height.
+static float GetDistanceToMiddle(const Enemy& enemy)
+{
+  SelectionCandidate body;
+  if (!ProjectToScreen(enemy.GetBoundingBox().GetCenter(), body.screenX, body.screenY, body.depth))
+    return FLT_MAX;
+  MoveToMostCentralPart(enemy.GetBoundingBox(), body);
+  return std::sqrt(GetSquaredDistanceToScreenCenter(body.screenX, body.screenY)) / GetPictureSize().y;
+}
+
+// Returns the enemy at whom the player looks, from any distance. He may miss him by a little.
+static Enemy* FindEnemyInMiddle()
+{
+  Enemy* found = nullptr;
+  float nearest = kMiddle;
+  for (Enemy& enemy : EnemyRange())
+  {
+    const float distance = enemy.IsActive() && enemy.IsVisible() ? GetDistanceToMiddle(enemy) : FLT_MAX;
+    if (distance >= nearest || !IsFaceOrChestInSight(enemy))
+      continue;
+    nearest = distance;
+    found = &enemy;
+  }
+  return found;
+}
+
 // Who looks at somebody wants to strike him, also while he still has to run there.
 bool SelectionManager::IsWatched(const Enemy& enemy) const
 {
   constexpr float kFewSteps = 1200.0f;
-  constexpr float kMiddle = 0.1f;  // fraction of the picture's height
-  if (!enemy.m_IsSelectable || IsUntouchable(&enemy) ||
-      enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) > kFewSteps ||
-      !CanUseSkill("instant_kill", &enemy, 0.0f))
-    return false;
-  SelectionCandidate body;
-  if (!ProjectToScreen(enemy.GetBoundingBox().GetCenter(), body.screenX, body.screenY, body.depth))
-    return false;
-  MoveToMostCentralPart(enemy.GetBoundingBox(), body);
-  const float radius = kMiddle * GetPictureSize().y;
-  return GetSquaredDistanceToScreenCenter(body.screenX, body.screenY) <= radius * radius && IsFaceOrChestInSight(enemy);
+  return enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
+         enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFewSteps &&
+         CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= kMiddle &&
+         IsFaceOrChestInSight(enemy);
 }
 
 const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
@@ -102,6 +124,7 @@ void SelectionManager::LookForOpponents()
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
   m_WatchedAttacker = {};
+  m_EnemyInMiddle = FindEnemyInMiddle();
   for (Enemy& enemy : EnemyRange())
   {
     if (Sees(enemy, *m_Avatar))
@@ -367,7 +390,9 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
     actions |= UsableActionType::Drain;
   if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
     actions = 0;
-  const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
+  // A gift that doesn't reach the one at whom the player looks must not go to another.
+  const bool isAimingAtOther = m_EnemyInMiddle && m_EnemyInMiddle.Get() != &enemy;
+  const Skill* selected = isAimingAtOther ? nullptr : m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&
       selected->CanUseOn(&enemy, distance))
     actions |= static_cast<uint32_t>(selected->m_ActionTypes);

@@ -178,9 +178,10 @@ private:
   // Seconds; above 0 while a guard recognises the avatar, and a little longer. Nothing that starts a scene is offered
   // then.
   float m_HuntTimeLeft = 0.0f;
-  float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
-  VWeakPtr<Enemy> m_WatchedAttacker;               // the player looks at him; he may be some steps away
-  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
+  float m_BlowTimeLeft = 0.0f;                        // the same for his takedowns
+  VWeakPtr<Enemy> m_WatchedAttacker;                  // the player looks at him; he may be some steps away
+  VWeakPtr<VisTypedEngineObject_cl> m_EnemyInMiddle;  // of the picture, at any distance
+  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;     // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 
