@@ -78,20 +78,14 @@ static float GetDistanceToMiddle(const Enemy& enemy)
   return std::sqrt(GetSquaredDistanceToScreenCenter(body.screenX, body.screenY)) / GetPictureSize().y;
 }
 
-// Returns the enemy at whom the player looks, from any distance. He may miss him by a little.
-static Enemy* FindEnemyInMiddle()
+// True if the player looks at somebody, from any distance. He may miss him by a little.
+static bool IsAnybodyInMiddle()
 {
-  Enemy* found = nullptr;
-  float nearest = kMiddle;
-  for (Enemy& enemy : EnemyRange())
-  {
-    const float distance = enemy.IsActive() && enemy.IsVisible() ? GetDistanceToMiddle(enemy) : FLT_MAX;
-    if (distance >= nearest || !IsFaceOrChestInSight(enemy))
-      continue;
-    nearest = distance;
-    found = &enemy;
-  }
-  return found;
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() && GetDistanceToMiddle(enemy) <= kMiddle &&
+        IsFaceOrChestInSight(enemy))
+      return true;
+  return false;
 }
 
 // Who looks at somebody wants to strike him, also while he still has to run there.
@@ -124,7 +118,7 @@ void SelectionManager::LookForOpponents()
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
   m_WatchedAttacker = {};
-  m_EnemyInMiddle = FindEnemyInMiddle();
+  m_IsAnybodyInMiddle = IsAnybodyInMiddle();
   for (Enemy& enemy : EnemyRange())
   {
     if (Sees(enemy, *m_Avatar))
@@ -391,7 +385,7 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
     actions = 0;
   // A gift that doesn't reach the one at whom the player looks must not go to another.
-  const bool isAimingAtOther = m_EnemyInMiddle && m_EnemyInMiddle.Get() != &enemy;
+  const bool isAimingAtOther = m_IsAnybodyInMiddle && GetDistanceToMiddle(enemy) > kMiddle;
   const Skill* selected = isAimingAtOther ? nullptr : m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&
       selected->CanUseOn(&enemy, distance))

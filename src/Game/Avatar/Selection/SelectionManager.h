@@ -173,15 +173,15 @@ private:
   bool m_IsOpponentInReach = false;  // of a blow
   bool m_IsFightNear = false;        // one of them attacks
   bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
+  bool m_IsAnybodyInMiddle = false;  // of the picture
   bool m_HasStartedScene = false;    // by the last action
   bool m_IsSeen = false;             // a guard recognises the avatar in this frame
   // Seconds; above 0 while a guard recognises the avatar, and a little longer. Nothing that starts a scene is offered
   // then.
   float m_HuntTimeLeft = 0.0f;
-  float m_BlowTimeLeft = 0.0f;                        // the same for his takedowns
-  VWeakPtr<Enemy> m_WatchedAttacker;                  // the player looks at him; he may be some steps away
-  VWeakPtr<VisTypedEngineObject_cl> m_EnemyInMiddle;  // of the picture, at any distance
-  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;     // had a prompt that the player could read before his last press
+  float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
+  VWeakPtr<Enemy> m_WatchedAttacker;               // the player looks at him; he may be some steps away
+  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

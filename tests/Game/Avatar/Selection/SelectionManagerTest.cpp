@@ -3,6 +3,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
@@ -180,6 +181,25 @@ TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
     EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
     EXPECT_EQ(GetSelection().PerformAction(kKillPressActions), press.isUsed) << "press " << &press - kPresses;
   }
+}
+
+TEST_F(SelectionManagerTest, AGiftGoesToNobodyElseThanTheOneAtWhomThePlayerLooks)
+{
+  SkillManager& skills = m_Avatar->GetSkillManager();
+  GetGameGlobals()->SetFlag("skill_confuse");
+  skills.UpdateValues();
+  m_Avatar->m_Blood.BloodPoints = m_Avatar->m_Blood.BloodPointsMax = 3;
+  skills.m_FarRange = 1500.0f;
+  skills.GetSkill("confuse")->m_bFarSkill = true;
+  skills.GetSkill("confuse")->m_iSlot = 1;
+  bool hasChanged = false;
+  ASSERT_TRUE(skills.SelectSkillBySlot(1, hasChanged));
+  Spawn<Enemy>({500, 200, 0});
+  RunSeconds(0.2f);
+  EXPECT_TRUE(GetSelection().IsOffered(UsableActionType::Confuse));
+  Spawn<Enemy>({2000, 0, 0});
+  RunSeconds(0.2f);
+  EXPECT_FALSE(GetSelection().IsOffered(UsableActionType::Confuse));
 }
 
 TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
