@@ -5,8 +5,10 @@
 #include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Render/RenderContext.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -122,6 +124,23 @@ static hkvVec2 MoveTowards(hkvVec2 from, hkvVec2 to, float longestStep)
   return distance <= longestStep ? to : from + (to - from) * (longestStep / distance);
 }
 
+// Returns the place of Ilan's head in the picture. It is empty if the camera is so near that nothing could avoid it.
+static VRectanglef GetHeadBox(const Avatar& avatar, hkvVec2 picture)
+{
+  constexpr float kRadius = 16.0f;        // centimetres
+  constexpr float kLargestShare = 0.08f;  // of the picture's height
+  const hkvVec3 head = avatar.GetBonePosition(BONE_HEAD);
+  hkvVec2 middle, top;
+  float depth = 0.0f;
+  if (!ProjectToScreen(head, middle.x, middle.y, depth) ||
+      !ProjectToScreen(head + hkvVec3(0.0f, 0.0f, kRadius), top.x, top.y, depth))
+    return {};
+  const float radius = (top - middle).GetLength();
+  if (radius > kLargestShare * picture.y)
+    return {};
+  return {middle - hkvVec2(radius, radius), middle + hkvVec2(radius, radius)};
+}
+
 void KeepHudElementsApart(float seconds)
 {
   constexpr float kGap = 0.008f;  // free space between two elements; in heights of the picture, like the speed
@@ -133,6 +152,7 @@ void KeepHudElementsApart(float seconds)
   // Messages have fixed places, and prompts are more important than markers.
   std::ranges::stable_sort(elements, {}, [](const HudElement& element) { return element.context->GetAnchor(); });
   std::vector<VRectanglef> obstacles = GetAwarenessRadar()->GetArrowBoxes();
+  obstacles.push_back(GetHeadBox(*VaelGame::Get()->m_Avatar, picture));
   for (const auto& [context, dialog, box] : elements)
   {
     VRectanglef place = box;

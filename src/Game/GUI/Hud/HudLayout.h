@@ -19,6 +19,6 @@ struct HudElement
 std::vector<HudElement> GetHudElements();
 bool DoOverlap(const VRectanglef& left, const VRectanglef& right);
 
-// Prompts and goal markers follow an object, and would cover messages and each other. This moves them aside, as little
-// as possible. Call it once a frame, when they have been placed.
+// Prompts and goal markers follow an object, and would cover messages, each other and Ilan's head. This moves them
+// aside, as little as possible. Call it once a frame, when they have been placed.
 void KeepHudElementsApart(float seconds);
