@@ -1,3 +1,4 @@
+#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ConditionManager.h"
@@ -36,6 +37,19 @@ TEST_F(GuardNodesTest, GuardsLearnWhereTheIntruderWasAndForgetIt)
     RunFrames(3);
     EXPECT_EQ(GetAIZone("hall").reportedThreat.lkpSourceType, kAILKPSourceType_Invalid) << forget;
   }
+}
+
+TEST_F(GuardNodesTest, ANoiseComesFromItsSourceAlsoWithoutAMesh)
+{
+  LoadHouse(kWaits, VString(kBill) +
+                        "<Object class='VisBaseEntity_cl' id='21' key='switch' pos='300/200/100'/>"
+                        "<Object class='Cutscene' id='20' key='scene'><AiStimulusNode nodeId='1' "
+                        "engineObjectID='switch' Stimulus='SuspiciousNoise'/></Object>");
+  Cutscene& cutscene = *Find<Cutscene>("scene");
+  cutscene.Start();
+  cutscene.ThinkFunction();
+  ASSERT_EQ(AIStimulusMgr::GetActive().size(), 1u);
+  EXPECT_EQ(AIStimulusMgr::GetActive().front()->position, hkvVec3(300, 200, 100));
 }
 
 TEST_F(GuardNodesTest, ZonesSeeBadlyOnlyDuringTheNode)

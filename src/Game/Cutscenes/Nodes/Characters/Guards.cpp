@@ -193,9 +193,8 @@ public:
     float radius = m_Radius == kOwnRadius ? definition->radius.value_or(kOwnRadius) : m_Radius;
     if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
       avatar->GetStimulusRadius(type, radius);
-    hkvAlignedBBox box;
-    source->GetCollisionBoundingBox(box);
-    const hkvVec3 position = box.GetCenter();
+    hkvAlignedBBox box;  // there is none without a mesh
+    const hkvVec3 position = source->GetCollisionBoundingBox(box) ? box.GetCenter() : source->GetPosition();
     if (radius == kOwnRadius)
       EmitAIStimulusScaled(type, source, position, 1.0f);
     else
