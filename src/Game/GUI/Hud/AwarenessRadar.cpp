@@ -6,9 +6,11 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
+#include "Engine/Render/Textures/TextureManager.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
@@ -34,6 +36,7 @@
 #include <cmath>
 
 static bool hud_awarenessRadarTopDownView = true;
+static constexpr const char* kRingTexture = "Textures/GUI/hud/awareness_ring.zct";
 
 AwarenessRadar* GetAwarenessRadar()
 {
@@ -92,6 +95,8 @@ AwarenessRadar::AwarenessRadar()
   Vision::Callbacks.OnUpdateSceneBegin.RegisterCallback(this);
   Vision::Callbacks.OnUpdateSceneFinished.RegisterCallback(this);
   GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
+  if (VVideoDevice::HasWindow())
+    m_RingTexture = Vision::GetTextureManager().Load2DTexture(kRingTexture);
 }
 
 AwarenessRadar::~AwarenessRadar()
@@ -317,7 +322,7 @@ void AwarenessRadar::ShowRing(float awareness, const VisObject3D_cl* observer)
   constexpr float kSoundPause = 1.5f;  // seconds; prevents repeated sounds when the ring appears and disappears quickly
   if (!m_Ring)
   {
-    m_Ring = CreateHudMask("Textures/GUI/hud/awareness_ring.zct");
+    m_Ring = CreateHudMask(kRingTexture);
     if (m_IsRingWanted && m_SecondsWithoutRing > kSoundPause)
       PlaySoundEvent(VSoundManager::GlobalManager(), observer ? &observer->GetPosition() : nullptr,
                      "vael/sfx/menu/awareness_display");  // from the observer's side

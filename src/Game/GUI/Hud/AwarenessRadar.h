@@ -9,6 +9,7 @@
 
 class ScreenMaskHandle;
 class VGUIMainContext;
+class VTextureObject;
 
 // Returns the colour of all signs of an observer's awareness: from white for 0 to red for 1.
 VColorRef GetAwarenessColor(float awareness);
@@ -82,6 +83,7 @@ private:
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;
+  VSmartPtr<VTextureObject> m_RingTexture;  // stays loaded: in a new room, a texture may come seconds after its request
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
   bool m_WasRingVisible = false;
