@@ -1,4 +1,5 @@
 #include "Engine/Physics/CharacterController.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Entities/Cover/VaelLedge.h"
@@ -75,6 +76,14 @@ TEST_F(CoverTest, HeLooksPastTheNearerEndOfTheWall)
   m_Scenery.AddSolidBox({-300, 100, 0}, {60, 190, 110});
   TakeCover();
   EXPECT_GT(m_Avatar->GetDirection().x, 0.9f);
+}
+
+TEST_F(CoverTest, HePrefersTheSideThatNoGuardSees)
+{
+  m_Scenery.AddSolidBox({-220, 20, 0}, {-50, 100, 110});
+  Spawn<Enemy>({0, 600, 0})->m_IsAlwaysVisible = true;
+  TakeCover();
+  EXPECT_NEAR(m_Avatar->GetPosition().y, 20 - 31, 5);
 }
 
 TEST_F(CoverTest, AGameLoadedInCoverShowsItLikeBefore)

@@ -5,6 +5,8 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Particles/Wallmark.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
@@ -231,6 +233,20 @@ void CoverFinder::ChooseMainTarget()
 
 // The search for a cover near the avatar
 
+// True for a place on a guard's side of the wall.
+static bool IsSeenByGuard(const CoverCandidate& cover)
+{
+  constexpr float kFar = 2000.0f;
+  constexpr hkvVec3 kEyes(0.0f, 0.0f, 160.0f), kCrouchingBody(0.0f, 0.0f, 60.0f);
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() &&
+        enemy.GetPosition().GetDistanceTo(cover.target) < kFar &&
+        !CastCoverRay(enemy.GetPosition() + kEyes, cover.target + kCrouchingBody))
+      return true;
+  return false;
+}
+
+// Finds covers ahead or, if guards see all of them, one right beside the avatar that hides him.
 void CoverFinder::SearchCoverDash(const Avatar& avatar)
 {
   constexpr int kRaysPerSide = 5;
@@ -246,8 +262,12 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     CastWallRay(origin, origin + direction * avatar.m_Properties.CoverDashDistanceMax + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
+  const Candidates ahead = m_Candidates;
+  std::erase_if(m_Candidates, IsSeenByGuard);
   if (m_Candidates.empty())
     SearchCoverAround(origin, direction * avatar.m_Properties.CoverDashDistanceMax);
+  if (!ahead.empty() && (m_Candidates.empty() || IsSeenByGuard(m_Candidates.front())))
+    m_Candidates = ahead;
 
   float smallestAngle = 180.0f;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -281,8 +301,9 @@ void CoverFinder::SearchCoverAround(const hkvVec3& origin, const hkvVec3& way)
   }
   FilterByGround();
   FilterPlaces();
-  const auto nearest = std::ranges::min_element(
-      m_Candidates, {}, [&](const CoverCandidate& candidate) { return candidate.target.GetDistanceTo(origin); });
+  const auto nearest = std::ranges::min_element(m_Candidates, {}, [&](const CoverCandidate& candidate) {
+    return std::pair(IsSeenByGuard(candidate), candidate.target.GetDistanceTo(origin));
+  });
   if (nearest != m_Candidates.end())
     m_Candidates = {CoverCandidate(*nearest)};
 }
