@@ -26,6 +26,10 @@
 // furniture don't fade; the camera stays in front of them. Shaders fade the thin parts of rooms, such as ladders, along
 // the line of sight.
 
+// Transparent surfaces lose some of their pixels. Anti-aliasing smooths a loss of every second one, but others look
+// like a grid.
+static constexpr float kSmoothOpacity = 0.5f;
+
 static float GetShare(float distance, float gone, float whole)
 {
   return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
@@ -114,10 +118,7 @@ void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kLeastOpacity = 0.25f;  // shows the player where he is when he stands in a corner
-  // While he stands before what the player aims at. Anti-aliasing smooths every second pixel, but not other shares of
-  // them, which look like a grid.
-  constexpr float kAimOpacity = 0.5f;
-  constexpr float kRate = 3.0f;  // per second; he would flicker if he returned at once
+  constexpr float kRate = 3.0f;           // per second; he would flicker if he returned at once
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
@@ -136,7 +137,7 @@ void CameraManager::FadeTarget(float seconds)
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
     if (HidesAim(*target, seconds))
-      opacity = std::min(opacity, std::max(before - kRate * seconds, kAimOpacity));
+      opacity = std::min(opacity, std::max(before - kRate * seconds, kSmoothOpacity));
     opacity = std::min(opacity, before + kRate * seconds);
   }
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
@@ -155,11 +156,9 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
 {
-  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f;
-  // Opacities of objects between camera and target. Enemies must stay visible wherever they stand, because the player
-  // has to see who strikes.
-  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f, kEnemyOpacityBetween = 0.5f;
-  constexpr float kLeastEnemyOpacity = 0.4f;
+  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f;
+  // Opacities of objects between camera and target
+  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
@@ -167,13 +166,14 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const hkvAlignedBBox& box = owner.GetVisibilityBoundingBox();  // that of a corpse is low
   const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
                         std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
-  const bool isEnemy = guard && guard->IsCombatantType() && guard->IsActive();
-  const float opacity = std::max(GetShare(eye.GetDistanceTo(nearest), kGoneDistance, kWholeDistance),
-                                 isEnemy ? kLeastEnemyOpacity : 0.0f);
-  if (!box.IntersectsRay(eye, seen))
-    return opacity;
+  const float distance = eye.GetDistanceTo(nearest);
+  const bool isBetween = box.IntersectsRay(eye, seen);
+  // Enemies must stay visible wherever they stand, because the player has to see who strikes.
+  if (guard && guard->IsCombatantType() && guard->IsActive())
+    return isBetween || distance < kNearEnemy ? kSmoothOpacity : 1.0f;
+  const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
   const bool isHarmless = guard && !guard->IsCombatantType();
-  return std::min(opacity, isEnemy ? kEnemyOpacityBetween : isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
+  return isBetween ? std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween) : opacity;
 }
 
 // Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
