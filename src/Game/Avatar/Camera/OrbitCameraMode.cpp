@@ -287,14 +287,16 @@ void OrbitCameraMode::TurnToPoint(float seconds)
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
   constexpr float kLeastAngle = 40.0f, kLargestAngle = 120.0f;
-  constexpr float kTurnPerSecond = 2.5f;  // fraction of the missing angle
+  constexpr float kLargestCloseAngle = 60.0f;  // a camera that is close to the avatar shows less of what is beside him
+  constexpr float kTurnPerSecond = 2.5f;       // fraction of the missing angle
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.HoldsAvatar() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
   const float angle = WrapAngle(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
-  const float missing = std::clamp(std::abs(angle), kLeastAngle, kLargestAngle) - std::abs(angle);
+  const float largestAngle = std::lerp(kLargestAngle, kLargestCloseAngle, GetCloseness());
+  const float missing = std::clamp(std::abs(angle), kLeastAngle, largestAngle) - std::abs(angle);
   m_Wanted.yaw += std::copysign(1.0f, angle) * missing * std::min(kTurnPerSecond * seconds, 1.0f);
 }
 
