@@ -1,6 +1,7 @@
 #include "Engine/Base/Profiling.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -128,12 +129,13 @@ const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) cons
 
 void SelectionManager::ExplainMissedBlow() const
 {
+  constexpr float kAroundMiddle = 0.4f;  // in a fight, who strikes at nobody may also have missed him by far
   bool isAimed = m_IsOpponentAhead;
   for (const Enemy& enemy : EnemyRange())
   {
     if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
       return;
-    isAimed |= IsWatched(enemy);
+    isAimed |= enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy, kAroundMiddle);
   }
   if (isAimed)
     RefuseWithNotice("ui_notice_too_far");

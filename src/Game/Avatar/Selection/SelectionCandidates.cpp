@@ -88,13 +88,14 @@ static bool IsAnybodyInMiddle()
   return false;
 }
 
-// Who looks at somebody wants to strike him, also while he still has to run there.
-bool SelectionManager::IsWatched(const Enemy& enemy) const
+// Who looks at somebody wants to strike him, also while he still has to run there. The radius around the middle of the
+// picture is a fraction of its height.
+bool SelectionManager::IsWatched(const Enemy& enemy, float radius) const
 {
   constexpr float kFewSteps = 1200.0f;
   return enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
          enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFewSteps &&
-         CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= kMiddle &&
+         CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= radius &&
          IsFaceOrChestInSight(enemy);
 }
 
@@ -126,7 +127,7 @@ void SelectionManager::LookForOpponents()
       m_IsSeen = true;
       m_HuntTimeLeft = kTimeAfterHunt;
     }
-    if (enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy))
+    if (enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy, kMiddle))
       m_WatchedAttacker = &enemy;
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||

@@ -97,7 +97,7 @@ private:
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
-  bool IsWatched(const Enemy& enemy) const;
+  bool IsWatched(const Enemy& enemy, float radius) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
