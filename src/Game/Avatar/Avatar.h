@@ -348,6 +348,7 @@ private:
   float m_fCoverSideSign = 0.0f;        // +1 or -1; determines the animation states and the camera mode
   int m_iCoverApproachKind = 0;         // 0 for a slide, 1 for a roll, 3 for none
   bool m_bCoverMoveStarted = false;     // since the cover control was pressed
+  float m_fTimeToCoverSearch = 0.0f;    // seconds until the held control searches again
   float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover
   bool m_bLeaveCoverAfterLoad = false;  // set after loading; the avatar then leaves cover unless its control is held
   VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge

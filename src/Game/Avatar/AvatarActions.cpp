@@ -398,6 +398,7 @@ void Avatar::OnCoverPressed()
 // Whoever holds the control takes the first cover that he reaches.
 void Avatar::OnCoverHeld()
 {
+  constexpr float kSearchInterval = 0.1f;  // seconds; he runs half a metre in this time
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
     return;
@@ -407,8 +408,11 @@ void Avatar::OnCoverHeld()
     TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
     if (cover.isValid && (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover)))
       StartCoverMove(cover, true);
-    else if (!m_bCoverMoveStarted)
+    else if (!m_bCoverMoveStarted && (m_fTimeToCoverSearch -= Vision::GetTimer()->GetTimeDifference()) <= 0.0f)
+    {
+      m_fTimeToCoverSearch = kSearchInterval;
       VaelGame::Get()->GetCoverFinder().RequestCoverDash();
+    }
   }
   else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
     m_eMoveState = AvatarMoveState::InCover;
