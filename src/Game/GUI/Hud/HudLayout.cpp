@@ -143,7 +143,7 @@ static VRectanglef GetHeadBox(const Avatar& avatar, hkvVec2 picture)
 
 void KeepHudElementsApart(float seconds)
 {
-  constexpr float kGap = 0.008f;  // free space between two elements; in heights of the picture, like the speed
+  constexpr float kGap = 0.015f;  // free space between two elements; in heights of the picture, like the speed
   constexpr float kSpeed = 3.0f;  // per second; must be higher than that of objects while the camera turns
   const hkvVec2 picture = GetPictureSize();
   const hkvVec2 gap(kGap * picture.y, kGap * picture.y);

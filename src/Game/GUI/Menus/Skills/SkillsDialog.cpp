@@ -231,7 +231,9 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   items.Require("header").SetTextId(("ui_skills_" + skillId).View());
   items.Require("costs").SetEnabled(skills->CanLearnSkill(skillId));
   // Among the branches, the confirming key only leads into the tree.
-  items.Require("costs").SetTextId(m_Marker->IsEnabled() ? "ui_skillmenu_canchoose" : "ui_skillmenu_canlearn");
+  items.Require("costs").SetTextId(GetContext()->IsMouseActive() ? "ui_skillmenu_canlearn_mouse"
+                                   : m_Marker->IsEnabled()       ? "ui_skillmenu_canchoose"
+                                                                 : "ui_skillmenu_canlearn");
   GetContext()->SetFocus(m_Description);
   const std::vector<SkillManager::LearnableSkill>& records = skills->GetLearnableSkills();
   const auto record =  // if there are several records with this name, the last one counts
