@@ -126,10 +126,12 @@ void BuildShowcase(Shape& shape, const PartOptions& options)
   shape.Rectangle(Finish::Velvet, {-106, -41, kFloor}, {212, 0, 0}, {0, 82, 0});
 
   shape.Mirrored([&] {
-    for (const float x : {-108.0f, 108.0f})
-      shape.Rod(Finish::Brass, {x, -43, 66}, {x, -43, kTop}, 1.8f);
-    shape.Rod(Finish::Brass, {-109, -43, kTop}, {109, -43, kTop}, 1.8f);
-    shape.Rod(Finish::Brass, {108, -43, kTop}, {108, 43, kTop}, 1.8f);
+    shape.GivingWay([&] {  // the camera looks over it at Ilan, who crouches behind it
+      for (const float x : {-108.0f, 108.0f})
+        shape.Rod(Finish::Brass, {x, -43, 66}, {x, -43, kTop}, 1.8f);
+      shape.Rod(Finish::Brass, {-109, -43, kTop}, {109, -43, kTop}, 1.8f);
+      shape.Rod(Finish::Brass, {108, -43, kTop}, {108, 43, kTop}, 1.8f);
+    });
     shape.Rectangle(Finish::Glass, {-108, -43, 66}, {216, 0, 0}, {0, 0, 43});
     shape.Rectangle(Finish::Glass, {108, -43, 66}, {0, 86, 0}, {0, 0, 43});
   });
