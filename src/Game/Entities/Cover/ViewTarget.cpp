@@ -297,7 +297,13 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
   constexpr float kNear = 250.0f;
-  const auto isWorthALeap = [this](const CoverCandidate& place) { return IsWorthALeap(place); };
+  std::optional<CoverCandidate> behindAvatar;  // better than nothing, although the player hardly sees the mark
+  const auto isWorthALeap = [this, &behindAvatar](const CoverCandidate& place) {
+    const bool isWorthALeap = IsWorthALeap(place);
+    if (!isWorthALeap && !behindAvatar && !IsTooNear(place.target) && !IsInDanger(place.target))
+      behindAvatar = place;
+    return isWorthALeap;
+  };
   hkvVec3 point = GetPointBeforeView();
   const std::optional<CoverCandidate> there = FindFloor(point, kRingHeight);
   if (there && !IsTooNear(there->target) && !IsInDanger(there->target))
@@ -305,7 +311,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
     point = GetPointBeyondView();
   const std::optional<CoverCandidate> place = ChoosePlace(ListPlacesInView(point), kEmberHeight, isWorthALeap);
-  return place ? std::optional(MoveTowards(point, *place)) : std::nullopt;
+  return place ? MoveTowards(point, *place) : behindAvatar;
 }
 
 // Moves a place of the grid to the edge of the free floor, so that it glides along when the view turns.
