@@ -211,9 +211,10 @@ void BuildGlassHouse(Shape& shape, const PartOptions& options)
 
 void BuildPond(Shape& shape, const PartOptions&)  // a round pond, 340 wide, with a bowl on a foot
 {
-  shape.Sweep(Finish::Stone, {{0, 6}, {0, 27}, {-3, 30}, {-19, 30}, {-22, 26}, {-22, 0}}, MakeRing(170, 40), true,
-              {0, 0, 1});
-  shape.At({0, 0, 17}, 0, [&] { shape.Disc(Finish::Water, 171); });
+  constexpr float kRim = 40;  // too high for walkers to step over
+  shape.Sweep(Finish::Stone, {{0, 6}, {0, kRim - 3}, {-3, kRim}, {-19, kRim}, {-22, kRim - 4}, {-22, 0}},
+              MakeRing(170, 40), true, {0, 0, 1});
+  shape.At({0, 0, 27}, 0, [&] { shape.Disc(Finish::Water, 171); });
   shape.Lathe(Finish::Stone,
               {{26, 0},
                {26, 18},
@@ -229,8 +230,8 @@ void BuildPond(Shape& shape, const PartOptions&)  // a round pond, 340 wide, wit
                {0, 94}},
               20);
   shape.At({0, 0, 96}, 0, [&] { BuildArmillarySphere(shape, 26); });
-  constexpr float kBottom = 6;  // low enough for characters to stand in the water and climb out again
-  shape.SolidBasin(Finish::Stone, 192, 30, 22, Finish::Water, kBottom);
+  constexpr float kBottom = 16;  // high enough for characters to climb out again
+  shape.SolidBasin(Finish::Stone, 192, kRim, 22, Finish::Water, kBottom);
   shape.SolidPost(Finish::Stone, 50, 108);
 }
 
