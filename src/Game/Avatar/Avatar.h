@@ -345,6 +345,7 @@ private:
   // Cover and ledges
   CoverCandidate m_CoverTarget;
   hkvVec3 m_vStimulusVelocity;          // returned by GetCoverNormal
+  int m_iCoverSide = 0;                 // 0: the cover is on his right, 1: on his left
   float m_fCoverSideSign = 0.0f;        // +1 or -1; determines the animation states and the camera mode
   int m_iCoverApproachKind = 0;         // 0 for a slide, 1 for a roll, 3 for none
   bool m_bCoverMoveStarted = false;     // since the cover control was pressed

@@ -61,10 +61,10 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
   m_CoverTarget = target;
   if (m_bTeleporting || !target.isValid)
     return false;
-  const bool isOnRight = dash ? IsRightSideBetter(target) : GetSelectionManager()->GetCoverSide();
-  m_fCoverSideSign = isOnRight ? 1.0f : -1.0f;
+  m_iCoverSide = (dash ? IsRightSideBetter(target) : GetSelectionManager()->GetCoverSide()) ? 0 : 1;
+  m_fCoverSideSign = m_iCoverSide == 0 ? 1.0f : -1.0f;
   m_iCoverApproachKind = GetMoveType() == MOVE_NORMAL || GetMoveType() == MOVE_HUMAN ? 0 : 1;
-  ForceState(GetState(isOnRight ? BodyState::StandCoverRight : BodyState::StandCoverLeft));
+  ForceState(GetState(m_iCoverSide == 0 ? BodyState::StandCoverRight : BodyState::StandCoverLeft));
   SetZoom(false);
 
   const bool wasInCover = m_eMoveState == AvatarMoveState::InCover;
