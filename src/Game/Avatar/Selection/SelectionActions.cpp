@@ -1,7 +1,6 @@
 #include "Engine/Base/Profiling.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
-#include "Game/AI/IAIInstance.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
@@ -135,7 +134,7 @@ void SelectionManager::ExplainMissedBlow() const
   {
     if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
       return;
-    isAimed |= enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy, kAroundMiddle);
+    isAimed |= IsWatchedAttacker(enemy, kAroundMiddle);
   }
   if (isAimed)
     RefuseWithNotice("ui_notice_too_far");

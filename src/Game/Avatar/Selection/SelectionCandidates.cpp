@@ -88,15 +88,28 @@ static bool IsAnybodyInMiddle()
   return false;
 }
 
-// Who looks at somebody wants to strike him, also while he still has to run there. The radius around the middle of the
-// picture is a fraction of its height.
-bool SelectionManager::IsWatched(const Enemy& enemy, float radius) const
+// True for an attacker at whom the player looks, also if he is too far away for a blow. The radius around the middle of
+// the picture is a fraction of its height.
+bool SelectionManager::IsWatchedAttacker(const Enemy& enemy, float radius) const
 {
-  constexpr float kFewSteps = 1200.0f;
-  return enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
-         enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFewSteps &&
+  constexpr float kFarthest = 1200.0f;
+  return enemy.GetAI() && enemy.GetAI()->IsHostile() && enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
+         enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFarthest &&
          CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= radius &&
          IsFaceOrChestInSight(enemy);
+}
+
+// Returns the nearest one, who may stand before others, or null.
+Enemy* SelectionManager::FindWatchedAttacker() const
+{
+  const auto getDistance = [this](const Enemy& enemy) {
+    return enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
+  };
+  Enemy* nearest = nullptr;
+  for (Enemy& enemy : EnemyRange())
+    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) && IsWatchedAttacker(enemy, kMiddle))
+      nearest = &enemy;
+  return nearest;
 }
 
 const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
@@ -118,17 +131,15 @@ void SelectionManager::LookForOpponents()
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
-  m_WatchedAttacker = {};
+  m_WatchedAttacker = FindWatchedAttacker();
   m_IsAnybodyInMiddle = IsAnybodyInMiddle();
-  for (Enemy& enemy : EnemyRange())
+  for (const Enemy& enemy : EnemyRange())
   {
     if (Sees(enemy, *m_Avatar))
     {
       m_IsSeen = true;
       m_HuntTimeLeft = kTimeAfterHunt;
     }
-    if (enemy.GetAI() && enemy.GetAI()->IsHostile() && IsWatched(enemy, kMiddle))
-      m_WatchedAttacker = &enemy;
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
         !CanUseSkill("instant_kill", &enemy, 0.0f))

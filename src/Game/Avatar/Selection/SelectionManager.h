@@ -97,7 +97,8 @@ private:
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
-  bool IsWatched(const Enemy& enemy, float radius) const;
+  bool IsWatchedAttacker(const Enemy& enemy, float radius) const;
+  Enemy* FindWatchedAttacker() const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -180,7 +181,7 @@ private:
   // then.
   float m_HuntTimeLeft = 0.0f;
   float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
-  VWeakPtr<Enemy> m_WatchedAttacker;               // the player looks at him; he may be some steps away
+  VWeakPtr<Enemy> m_WatchedAttacker;               // the nearest one at whom the player looks, or null
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
