@@ -224,8 +224,8 @@ bool InstantKillManager::MayParry(const Enemy& victim) const
 static void WithdrawWordsAboutBlows()
 {
   if (GUIIngame* hud = GetGUIIngame())
-    for (const char* outdated :
-         {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight", "ui_notice_too_far"})
+    for (const char* outdated : {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight",
+                                 "ui_notice_too_far", "ui_notice_violet_light"})
       hud->WithdrawNotice(outdated);
 }
 

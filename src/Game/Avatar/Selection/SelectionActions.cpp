@@ -176,7 +176,8 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   if (ExecuteOnSlot(kSlot_Skill, requested))
   {
     if (GUIIngame* hud = GetGUIIngame())
-      for (const char* outdated : {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune"})
+      for (const char* outdated :
+           {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune", "ui_notice_violet_light"})
         hud->WithdrawNotice(outdated);
     return true;
   }
