@@ -127,8 +127,8 @@ bool Avatar::PerformAction(uint32_t actions)
 // Performs an action on what the player has selected. If the avatar still leaps, opens a door or strikes, the action
 // follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers. The
 // action also waits for the selection, which finds nothing during night sight, and a place to leap to only in the frame
-// after the press of the leap's control. Who presses a moment before he has reached somebody or something means him,
-// too, and a prompt that is still visible answers.
+// after the press of the leap's control. A press shortly before the avatar reaches somebody or something also counts,
+// and a prompt that is still visible answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
   constexpr float kShortPatience = 0.25f, kTimeToLunge = 1.0f;  // seconds
@@ -154,7 +154,7 @@ void Avatar::CarryOutLateRequest()
   if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
       !GetSelectionManager()->IsOffered(m_LateActions))
     m_LateActions = kTeleportActions;
-  // The same is true while his victim gets free, but he doesn't wait that long to use a thing.
+  // A click while a victim breaks free strikes as soon as that is possible, but after such a time it uses no thing.
   if (m_fLateRequestTime <= 0.0f && WillVictimStand())
   {
     m_LateActions &= ~kKillPressActions;
@@ -262,8 +262,8 @@ void Avatar::ReleaseControls()
   m_TimeToLookRound = kTimeToLookRound;
 }
 
-// Who holds on after a shot or a parry has torn the avatar off his victim drinks again, but the release of that press
-// doesn't strike.
+// If the control is still held when a shot or a parry has torn the avatar off his victim, he drinks again. The release
+// of that press doesn't strike.
 void Avatar::ContinueToDrain()
 {
   if (m_fKillHoldTime >= 0.0f)  // he has pressed the control anew
@@ -348,7 +348,7 @@ void Avatar::OnKillPressed()
 
 void Avatar::OnKillHeld()
 {
-  // Who presses the control again while the avatar lets go of a victim drinks on as soon as that is possible.
+  // The time also counts while the avatar lets go of a victim, so that a new press lets him drink on without delay.
   if (!CanAct() && !GetInstantKillManager().IsDraining())
     return;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
@@ -363,7 +363,7 @@ void Avatar::OnKillHeld()
     m_fKillHoldTime = kPressIsConsumed;
 }
 
-// Who has held the control for long wanted to drink, and not to strike.
+// A long press was meant to drink, not to strike.
 void Avatar::OnKillReleased()
 {
   const bool isShort = m_fKillHoldTime >= 0.0f && m_fKillHoldTime < kDrainHoldTime;

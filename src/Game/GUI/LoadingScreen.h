@@ -31,7 +31,7 @@ private:
   VWindowWeakPtr<VDialog> m_Dialog;
   MouseHold m_MouseHold;
   VString m_HintId;             // the text of the latest hint
-  bool m_IsAboutLevel = false;  // the same hint
+  bool m_IsAboutLevel = false;  // false for a general hint
   double m_OpenedAt = 0.0;      // time of VGetClock
   double m_Seconds = 0.0;
   int m_HandStep = -1;

@@ -114,7 +114,7 @@ public:
   bool TakeBlow();  // takes one hit point; returns false if none is left
   // True for a short time after a blow, in which the enemy lies on the ground and can't be attacked again.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
-  bool IsStunned() const { return m_RecoveryTime > kTimeToAct; }
+  bool IsStunned() const { return m_RecoveryTime > kTimeToAct; }  // in the first part of that time
   void GetUp();                     // ends what a takedown has done to its survivor, who also takes his weapon again
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }

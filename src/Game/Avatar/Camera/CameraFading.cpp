@@ -101,10 +101,10 @@ static bool HidesOpponent(const Body& target)
 
 // Returns whether the player should look through the target: it covers the crosshair while he aims, or has hidden an
 // opponent or what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
-bool CameraManager::HidesAim(const VisBaseEntity_cl& target, float seconds)
+bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
-  constexpr float kPatience = 0.5f;  // seconds; whoever walks past behind the target shouldn't make it flicker
+  constexpr float kPatience = 0.5f;  // seconds; somebody who walks past behind the target shouldn't make it flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hides =
@@ -136,7 +136,7 @@ void CameraManager::FadeTarget(float seconds)
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
-    if (HidesAim(*target, seconds))
+    if (IsInTheWay(*target, seconds))
       opacity = std::min(opacity, std::max(before - kRate * seconds, kSmoothOpacity));
     opacity = std::min(opacity, before + kRate * seconds);
   }

@@ -128,7 +128,7 @@ const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) cons
 
 void SelectionManager::ExplainMissedBlow() const
 {
-  constexpr float kAroundMiddle = 0.4f;  // in a fight, who strikes at nobody may also have missed him by far
+  constexpr float kAroundMiddle = 0.4f;  // the player may have missed an attacker by far
   bool isAimed = m_IsOpponentAhead;
   for (const Enemy& enemy : EnemyRange())
   {

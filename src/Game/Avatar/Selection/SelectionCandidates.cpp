@@ -246,8 +246,8 @@ bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) cons
          !IsUnderCrosshair(candidate.object.Get());
 }
 
-// Who looks at an attacker doesn't mean the door at his side. The goal, to which he may be fleeing, counts all the
-// same.
+// A player who looks at an attacker doesn't mean the door beside that one. The goal, to which he may be fleeing, counts
+// all the same.
 bool SelectionManager::IsBesideAttacker(const SelectionCandidate& candidate) const
 {
   const VisTypedEngineObject_cl* object = candidate.object.Get();
@@ -407,7 +407,8 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   return actions;
 }
 
-// Whom a guard sees has no use for a body, and its prompt would stand beside those of the fight.
+// While a guard sees the avatar, the player has no use for a body, and its prompt would stand beside those of the
+// fight.
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
   return !m_IsSeen && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&

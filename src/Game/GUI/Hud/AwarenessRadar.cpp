@@ -336,8 +336,6 @@ void AwarenessRadar::ShowRing(float awareness, const VisObject3D_cl* observer)
 void AwarenessRadar::SetAwarenessState(int state)
 {
   SetMusicIntensity(m_IsHuntOn ? Hostile : state);
-  if (state == Hostile)
-    XPSystem::MarkWasHostile();
   m_State = state;
   m_HasNewState = true;
   if (state != Normal && state != std::exchange(m_ToldState, state))

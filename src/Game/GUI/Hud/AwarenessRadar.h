@@ -40,7 +40,6 @@ public:
   // Called for zones with hostile guards, also for those that the player has left, with the seconds until they calm
   // down.
   void ReportHostility(float remainingTime, float fullTime);
-  int GetAwarenessState() const { return m_State; }
   // True while a guard in the room of the player fights or hunts him. AIZoneMgr::IsAvatarNoticed also tells of guards
   // who begin to see him.
   bool AreGuardsHostile() const { return m_State == Hostile; }

@@ -214,7 +214,7 @@ public:
   void OnStart() override
   {
     m_IsActive = false;
-    if (!AreGuardsHostile())
+    if (!GetAwarenessRadar()->AreGuardsHostile())
       StartMood();
     GetCutscene()->GetLocks().LockInput(BlockKind::AvatarMood, true);
   }
@@ -226,7 +226,7 @@ public:
   }
   void ExecEachFrame() override
   {
-    if (m_IsActive && AreGuardsHostile())
+    if (m_IsActive && GetAwarenessRadar()->AreGuardsHostile())
       EndMood();
   }
   void OnEnd() override
@@ -248,11 +248,6 @@ private:
     Freeze,
     NoRunning
   };
-  static bool AreGuardsHostile()
-  {
-    const AwarenessRadar* radar = VaelGame::Get()->GetAwarenessRadar();
-    return radar && radar->AreGuardsHostile();
-  }
   void StartMood()
   {
     constexpr float kTalkBlendTime = 0.7f, kFreezeBlendTime = 0.25f;
