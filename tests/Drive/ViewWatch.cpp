@@ -27,9 +27,9 @@
 #include <vector>
 
 const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
-    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},         {Fault::OutOfPicture, "unseen"},
-    {Fault::FacesWall, "wall"},       {Fault::HiddenTakedown, "kill"}, {Fault::Jump, "jumps"},
-    {Fault::Swing, "swings"}};
+    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},    {Fault::OutOfPicture, "unseen"},
+    {Fault::OnTheRight, "right"},     {Fault::FacesWall, "wall"}, {Fault::HiddenTakedown, "kill"},
+    {Fault::Jump, "jumps"},           {Fault::Swing, "swings"}};
 
 namespace
 {
@@ -160,10 +160,10 @@ void ViewWatch::Report() const
   const auto share = [&](Fault fault, int frames) { return 100.0f * count(fault) / std::max(frames, 1); };
   const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
   ConsolePrint(
-      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, wall %.2f %%, takedown hidden %.1f %% of %d, "
-      "%.1f jumps and %.1f swings a minute",
+      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, on the right %.1f %%, wall %.2f %%, "
+      "takedown hidden %.1f %% of %d, %.1f jumps and %.1f swings a minute",
       m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
-      share(Fault::OutOfPicture, m_Frames), share(Fault::FacesWall, m_Frames),
+      share(Fault::OutOfPicture, m_Frames), share(Fault::OnTheRight, m_Frames), share(Fault::FacesWall, m_Frames),
       share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::Jump) / minutes,
       count(Fault::Swing) / minutes);
 }
@@ -201,6 +201,7 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
   ++m_Frames;
   m_Seconds += seconds;
   JudgeAvatar(*avatar);
+  JudgeSide(*avatar);
   JudgeRoom();
   JudgeTakedown(*avatar);
   JudgeMotion(*avatar, seconds);
@@ -219,6 +220,15 @@ void ViewWatch::JudgeAvatar(const Avatar& avatar)
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
   Note(Fault::OutOfPicture,
        !isSeen(BONE_HEAD) || std::ranges::none_of(std::array{BONE_SPINE2, BONE_LEFT_ARM, BONE_RIGHT_ARM}, isSeen));
+}
+
+void ViewWatch::JudgeSide(const Avatar& avatar)
+{
+  const int mode = VaelGame::Get()->GetCameraManager().GetCurrentModeId();
+  const bool isInCover = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  const hkvVec3 way = camera.GetRotationMatrix().GetTransposed() * (avatar.GetPosition() - camera.GetPosition());
+  Note(Fault::OnTheRight, !isInCover && way.y < 0.0f);
 }
 
 void ViewWatch::JudgeRoom()

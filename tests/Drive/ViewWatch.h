@@ -22,6 +22,7 @@ private:
     CoversPicture,   // the avatar fills more than a quarter of the picture
     Faded,           // he is less than half opaque
     OutOfPicture,    // his head or his chest is out of the picture, or behind a wall
+    OnTheRight,      // he stands on the right of the picture, although he isn't in cover
     FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     Jump,            // the camera has moved beside the avatar without a cause
@@ -32,6 +33,7 @@ private:
   ViewWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
   void JudgeAvatar(const Avatar& avatar);
+  void JudgeSide(const Avatar& avatar);
   void JudgeRoom();
   void JudgeTakedown(const Avatar& avatar);
   void JudgeMotion(const Avatar& avatar, float seconds);

@@ -79,10 +79,10 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target's back hides somebody who fights him from nearby.
+// Returns whether the target's back hides somebody who fights him.
 static bool HidesOpponent(const Body& target)
 {
-  constexpr float kReach = 1200.0f;
+  constexpr float kReach = 2500.0f;  // guards shoot from so far away
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
   if (!physics)

@@ -154,6 +154,8 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Glance = orbit.m_Glance;
   m_Offset = orbit.m_Offset;
   m_IsMirrored = orbit.m_IsMirrored;
+  m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;
+  m_SecondsStanding = orbit.m_SecondsStanding;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
@@ -209,6 +211,8 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_FreeShare = freeShare;
   m_Shoulder = shoulder;
   m_IsMirrored = offset.side * m_WantedOffset.side < 0.0f;
+  m_SecondsOnWrongSide = 0.0f;
+  m_SecondsStanding = std::numeric_limits<float>::max();  // until he moves, the camera stays where it was
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();

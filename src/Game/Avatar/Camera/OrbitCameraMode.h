@@ -82,7 +82,9 @@ private:
   void ForgetWalls();
   void MoveBeforeWalls(bool isSmoothed);
   void CalmDown();
+  bool IsInCover() const;  // then the camera looks round a corner
   Offset GetUsualOffset() const;
+  bool HasViewBeside(float side, float space) const;
   void ChooseSide();
   void SlideAside(float radius);
   float FindHop() const;
@@ -125,8 +127,9 @@ private:
 
   Offset m_WantedOffset;
   Offset m_Offset;
-  bool m_IsMirrored = false;         // walls have moved the camera over his other shoulder, where it stays
-  float m_SecondsBesideWall = 0.0f;  // time for which only the other side has been free of walls
+  bool m_IsMirrored = false;          // a wall has moved the camera over his other shoulder
+  float m_SecondsOnWrongSide = 0.0f;  // time for which the other side has been better
+  float m_SecondsStanding = 0.0f;     // time since the target has moved
   Shoulder m_Shoulder;
   Angles m_Current;      // approaches m_Wanted
   Angles m_Base;         // angles of the target when the camera last turned with it

@@ -139,6 +139,7 @@ void OrbitCameraMode::ForgetWalls()
   m_FreeShare = m_SeenShare = 1.0f;
   m_Rise = m_Lift = m_Hop = m_Slide = m_Glance = 0.0f;
   m_Room = std::numeric_limits<float>::max();
+  m_IsMirrored = false;
   m_Shoulder = {};
 }
 
@@ -202,9 +203,8 @@ hkvVec3 OrbitCameraMode::GetShoulders() const
   };
   constexpr Posture kUpright{5.0f, 14.0f}, kCrouching{34.0f, 32.0f};
   const int mode = m_Manager.GetCurrentModeId();
-  const bool isInCover = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
   const bool isSneaking = mode == kCameraMode_Sneak || mode == kCameraMode_SneakStand;
-  const Posture posture = isInCover || isSneaking ? kCrouching : kUpright;
+  const Posture posture = IsInCover() || isSneaking ? kCrouching : kUpright;
   return GetOrbitCenter(m_Offset) + m_TargetRotation * hkvVec3(posture.lean, 0.0f, 0.0f) -
          hkvVec3(0.0f, 0.0f, posture.depth);
 }
@@ -313,35 +313,52 @@ void OrbitCameraMode::CalmDown()
     m_CameraPosition -= step * std::exp(-kRate * m_FrameSeconds);
 }
 
-OrbitCameraMode::Offset OrbitCameraMode::GetUsualOffset() const
+bool OrbitCameraMode::IsInCover() const
 {
   const int mode = m_Manager.GetCurrentModeId();
-  const bool looksRoundCorner = mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
+  return mode == kCameraMode_CoverLeft || mode == kCameraMode_CoverRight;
+}
+
+OrbitCameraMode::Offset OrbitCameraMode::GetUsualOffset() const
+{
   Offset offset = m_WantedOffset;
-  offset.side *= m_IsMirrored && !looksRoundCorner ? -1.0f : 1.0f;
+  offset.side *= m_IsMirrored && !IsInCover() ? -1.0f : 1.0f;
   return offset;
 }
 
-// Looks over the target's other shoulder when he walks along a wall, which would fill half of the picture. While he
-// stands, the camera stays where it is.
+// Returns whether there is so much space beside a camera that is "side" to the left of the target.
+bool OrbitCameraMode::HasViewBeside(float side, float space) const
+{
+  constexpr float kRadius = 10.0f;
+  const hkvVec3 way = MakeSideways(m_Wanted.yaw) * (side + std::copysign(space, side));
+  return CameraSweepFraction(GetOrbitCenter(m_WantedOffset), way, kRadius) == 1.0f;
+}
+
+// The camera always looks over the same shoulder, so that the player knows where to look past the target. Only a wall
+// there, which would fill half of the picture, moves it over the other one, until the target has left the wall. While
+// he stands, the camera stays where it is.
 void OrbitCameraMode::ChooseSide()
 {
-  constexpr float kPatience = 0.3f;  // seconds
-  constexpr float kView = 40.0f;     // space beside the camera
-  constexpr float kSlow = 20.0f;     // cm per second
-  const Offset offset = GetUsualOffset();
-  const auto isFree = [&](float side) {
-    const hkvVec3 way = MakeSideways(m_Wanted.yaw) * (side + std::copysign(kView, side));
-    return CameraSweepFraction(GetOrbitCenter(offset), way, kView / 4.0f) == 1.0f;
-  };
+  constexpr float kPatience = 0.3f, kPatienceToReturn = 0.8f;  // seconds
+  constexpr float kView = 40.0f, kViewToReturn = 90.0f;        // space beside the camera
+  constexpr float kSlow = 20.0f;                               // cm per second
+  constexpr float kTimeToSettle = 0.5f;                        // seconds after the last step
   const bool isMoving = m_TargetMotion.GetLength() > kSlow * m_FrameSeconds;
-  const bool isBesideWall = GetPhysicsScene() && isMoving && offset.side != 0.0f && !m_Manager.IsPlayerAiming() &&
-                            !isFree(offset.side) && isFree(-offset.side);
-  m_SecondsBesideWall = isBesideWall ? m_SecondsBesideWall + m_FrameSeconds : 0.0f;
-  if (m_SecondsBesideWall < kPatience)
-    return;
-  m_IsMirrored = !m_IsMirrored;
-  m_SecondsBesideWall = 0.0f;
+  m_SecondsStanding = isMoving ? 0.0f : m_SecondsStanding + m_FrameSeconds;
+  if (IsInCover() || m_Manager.GetCurrentModeId() == kCameraMode_Teleport)
+    m_IsMirrored = false;  // covers have sides of their own, and a leap leads to other walls
+  else if (GetPhysicsScene() && m_WantedOffset.side != 0.0f && m_SecondsStanding < kTimeToSettle &&
+           !m_Manager.IsPlayerAiming())
+  {
+    const float side = GetUsualOffset().side;
+    const bool isBesideWall = !HasViewBeside(side, kView) && HasViewBeside(-side, kView);
+    const bool hasLeftWall = m_IsMirrored && HasViewBeside(-side, kViewToReturn);
+    m_SecondsOnWrongSide = isBesideWall || hasLeftWall ? m_SecondsOnWrongSide + m_FrameSeconds : 0.0f;
+    if (m_SecondsOnWrongSide < (isBesideWall ? kPatience : kPatienceToReturn))
+      return;
+    m_IsMirrored = !m_IsMirrored;
+  }
+  m_SecondsOnWrongSide = 0.0f;
 }
 
 // Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
@@ -460,7 +477,7 @@ void OrbitCameraMode::ChooseShoulder()
   m_Shoulder.freeSeconds = isUsualFree && !isUsual ? m_Shoulder.freeSeconds + m_FrameSeconds : 0.0f;
   if (m_Shoulder.freeSeconds > kSecondsToReturn)
   {
-    m_IsMirrored = m_Shoulder.offset.side * m_WantedOffset.side < 0.0f;  // it stays on this side
+    m_IsMirrored = m_Shoulder.offset.side * m_WantedOffset.side < 0.0f;  // it stays on this side for now
     m_Shoulder.offset.side = m_Shoulder.freeSeconds = 0.0f;
     return;
   }

@@ -245,12 +245,22 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
   }
 }
 
-// A wall right beside the camera would fill half of the picture.
-TEST_F(CameraTest, LooksOverTheOtherShoulderAlongAWallAndStaysThere)
+// A wall right beside the camera would fill half of the picture. Everywhere else, the player can rely on the side on
+// which he looks past the target.
+TEST_F(CameraTest, LooksOverTheOtherShoulderOnlyAlongAWall)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-2000, -100, 0}, {2000, -40, 400});
+  const auto walk = [this](const hkvVec3& step) {
+    for (int i = 0; i < 90; ++i)
+    {
+      m_Target->IncPosition(step);
+      RunFrames();
+    }
+    RunSeconds(1.0f);
+    return GetCamera().GetPosition().y - m_Target->GetPosition().y;
+  };
   for (const bool usesPad : {false, true})
   {
     if (usesPad)
@@ -258,17 +268,8 @@ TEST_F(CameraTest, LooksOverTheOtherShoulderAlongAWallAndStaysThere)
     m_Target->SetPosition({});
     GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Walk);
     GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    for (const float distance : {0.0f, 300.0f})
-    {
-      m_Target->SetPosition({0, distance, 0});
-      for (int i = 0; i < 60; ++i)
-      {
-        m_Target->IncPosition({2.0f, 0, 0});
-        RunFrames();
-      }
-      RunSeconds(1.0f);
-      EXPECT_GT(GetCamera().GetPosition().y - distance, 30.0f) << (usesPad ? "pad, " : "mouse, ") << distance;
-    }
+    EXPECT_GT(walk({2, 0, 0}), 30.0f) << (usesPad ? "pad" : "mouse");
+    EXPECT_LT(walk({0, 4, 0}), -30.0f) << (usesPad ? "pad" : "mouse");
   }
 }
 
