@@ -38,6 +38,12 @@ bool IsPadInUse()
   return GetInputMap()->m_ActiveDevice == 1;
 }
 
+// False if the player has chosen that one press begins a drink and another one ends it.
+bool HoldsForDrain()
+{
+  return GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
+}
+
 // True after a parry, and while the avatar lets go of somebody from whom he has not drunk enough.
 bool WillVictimStand()
 {
@@ -266,7 +272,8 @@ void Avatar::ReleaseControls()
 // of that press doesn't strike.
 void Avatar::ContinueToDrain()
 {
-  if (m_fKillHoldTime >= 0.0f)  // he has pressed the control anew
+  const bool hasPressedAnew = m_fKillHoldTime >= 0.0f;
+  if (hasPressedAnew || !HoldsForDrain())
     return;
   m_HasTriedToDrain = true;
   m_fKillHoldTime = 0.0f;
@@ -322,10 +329,9 @@ void Avatar::OnKillPressed()
   m_HasTriedToDrain = false;
   m_KillTarget = GetSelectionManager()->GetHighlightedObject();
   const bool isDraining = GetInstantKillManager().IsDraining();
-  const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
   // drain, this is one that follows the release, while the avatar lets go of the victim.
-  if (isDraining ? holdsForDrain : IsBusy())
+  if (isDraining ? HoldsForDrain() : IsBusy())
     m_fKillHoldTime = 0.0f;
   if (isDraining)
     return GetInstantKillManager().AbortDrain();
