@@ -47,6 +47,7 @@ void VInputMap::Update()
         mapping.Update();
     }
     trigger.isConsumed = false;
+    trigger.delayed = std::exchange(trigger.nextDelayed, 0.0f);
   }
   m_AllConsumed = false;
 }
@@ -95,7 +96,7 @@ float VInputMap::PeekTriggerState(int trigger) const
   const Trigger* found = FindTrigger(trigger);
   if (!found || m_AllConsumed)
     return 0.0f;
-  float state = 0.0f;
+  float state = found->isConsumed ? 0.0f : found->delayed;
   for (const Mapping& mapping : found->mappings)
   {
     const bool counts = !found->isConsumed || !mapping.IsMomentary();
@@ -119,6 +120,18 @@ void VInputMap::ConsumeTrigger(int trigger)
     m_Triggers[trigger].isConsumed = true;
 }
 
+void VInputMap::DelayTrigger(int trigger)
+{
+  if (FindTrigger(trigger))
+    m_Triggers[trigger].nextDelayed = PeekTriggerState(trigger);
+}
+
+void VInputMap::ForgetDelayedPresses()
+{
+  for (Trigger& trigger : m_Triggers)
+    trigger.delayed = trigger.nextDelayed = 0.0f;
+}
+
 void VInputMap::Mapping::HoldBack()
 {
   if (IsMouseMovement() || ReadControl() == 0.0f)
@@ -130,6 +143,7 @@ void VInputMap::Mapping::HoldBack()
 
 void VInputMap::HoldBackControls()
 {
+  ForgetDelayedPresses();
   for (Trigger& trigger : m_Triggers)
     for (Mapping& mapping : trigger.mappings)
       mapping.HoldBack();
@@ -137,6 +151,7 @@ void VInputMap::HoldBackControls()
 
 void VInputMap::ReturnControls(std::span<const int> screenTriggers)
 {
+  ForgetDelayedPresses();
   std::vector<int> screenControls;
   for (const int trigger : screenTriggers)
     for (const Mapping& mapping : m_Triggers.at(static_cast<size_t>(trigger)).mappings)

@@ -36,6 +36,9 @@ public:
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
   void ConsumeTrigger(int trigger);    // the trigger's presses and releases read 0 for the rest of the frame
   void ConsumeAll(bool held = false);  // if held is true, held controls read 0, too; both until the next update
+  // Lets a press of this trigger count in the next update, because nothing can answer it yet. HoldBackControls and
+  // ReturnControls forget it.
+  void DelayTrigger(int trigger);
 
   // A press only counts on the screen on which the player has made it. Held controls that belong to another screen read
   // 0 until the player has released them. Mouse movement always counts.
@@ -67,10 +70,13 @@ private:
   {
     std::vector<Mapping> mappings;
     bool isConsumed = false;
+    float delayed = 0.0f;      // the press of an earlier update that counts in this one
+    float nextDelayed = 0.0f;  // the same for the next update
   };
 
   void AddMapping(int trigger, Mapping mapping);
   const Trigger* FindTrigger(int trigger) const;
+  void ForgetDelayedPresses();
 
   std::vector<Trigger> m_Triggers;
   bool m_ReadOnce = false;

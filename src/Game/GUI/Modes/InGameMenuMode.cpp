@@ -4,6 +4,7 @@
 #include "Engine/Gui/Tween.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
@@ -55,7 +56,11 @@ void InGameMenuMode::Update()
 {
   ShowDlcRemovedWarning(m_Context, *VaelGame::Get());
   if (m_Menu && m_Menu->IsVisible())
+  {
+    if (!m_NextDialogFile.IsEmpty())  // who presses "back" while a page fades out means the next one
+      GetInputMap()->DelayTrigger(kTrigger_Back);
     return;
+  }
   if (m_NextDialogFile.IsEmpty())
     GetGameModeManager()->SwitchMode(m_ReturnsToChallengeIntro ? kGameMode_ChallengeIntro : kGameMode_Play);
   else
