@@ -3,8 +3,6 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Navigation/NavMeshResource.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/Animations/Character/Directions.h"
@@ -15,6 +13,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/Driver.h"
 #include "tests/Drive/OddPlaces.h"
@@ -25,11 +24,6 @@
 namespace
 {
 constexpr float kRange = 900.0f;  // of a leap
-
-std::optional<VisPhysicsHit_t> Look(const hkvVec3& start, const hkvVec3& end)
-{
-  return vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall});
-}
 
 const VisContextCamera_cl& GetEye()
 {
@@ -75,7 +69,7 @@ View GetView()
   constexpr float kFar = 2000.0f, kShortest = 150.0f, kFlat = 0.7f;
   const hkvVec3& eye = GetEye().GetPosition();
   const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
-  const auto hit = Look(eye, eye + GetEye().GetDirection() * kFar);
+  const auto hit = CastViewRay(eye, eye + GetEye().GetDirection() * kFar);
   View view;
   if (!hit || hit->point.GetDistanceTo(feet + kChest) > kRange)
     return view;
@@ -102,7 +96,7 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
     return "on furniture";
   if (view.floor && mark->target.GetDistanceTo(*view.floor) > kFarFromFloor)
     return "far from the floor in view";
-  if (Look(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
+  if (CastViewRay(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
     return "hidden";
   if (GetAngleAside(mark->target) > kFarAside && GetDistanceToView(mark->target) > kFarFromRailing)
     return "to the side of the view";

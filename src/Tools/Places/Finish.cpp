@@ -54,6 +54,7 @@ constexpr FinishData kFinishes[] = {
     {"ivy", "plan_wall_bush", "plan_wall_ivy01", "", {}, Data::CutOut},
 
     {"glass", "glas_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
+    {"case_glass", "glasprop_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
     {"water", "wate_room_pond", "wate_room_pond01"},
     {"puddle", "wate_outs_puddle", "wate_outs_puddle01"},
     {"night_window", "emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},

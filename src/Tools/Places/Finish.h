@@ -51,6 +51,7 @@ enum class Finish : uint8_t
   Ivy,
   // Transparent or emissive
   Glass,
+  CaseGlass,  // the player looks through it when he aims a leap
   Water,
   Puddle,
   NightWindow,

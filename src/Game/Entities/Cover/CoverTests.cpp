@@ -22,6 +22,19 @@ std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3&
   return GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall}) : std::nullopt;
 }
 
+std::optional<VisPhysicsHit_t> CastViewRay(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kThicknessOfPane = 1.0f;
+  const hkvVec3 throughPane = (end - start).GetNormalized() * kThicknessOfPane;
+  std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, end);
+  while (hit && hit->surfaceName.BeginsWith("glasprop"))
+  {
+    const hkvVec3 behind = hit->point + throughPane;
+    hit = (end - behind).Dot(throughPane) > 0.0f ? CastCoverRay(behind, end) : std::nullopt;
+  }
+  return hit;
+}
+
 bool IsCoverSphereFree(const hkvVec3& center, float radius)
 {
   return !GetScene() || GetScene()->overlapSphereShapes({center, radius}, {.mask = kCollisionMask_CoverWall}) == 0;

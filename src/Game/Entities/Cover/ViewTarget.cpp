@@ -90,7 +90,7 @@ bool CoverFinder::CanKeepTarget() const
 {
   const hkvVec3& last = m_MainTarget.target;
   return m_MainTarget.isValid && last.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(last) &&
-         IsFree(last) && !CastCoverRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
+         IsFree(last) && !CastViewRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
 }
 
 // True if the mark would jump although the player has hardly moved the crosshair.
@@ -117,7 +117,7 @@ bool CoverFinder::LookAhead(const Avatar& avatar)
   if (aside >= range)
     return false;
   m_View.end = m_View.eye + m_View.direction * (ahead + std::sqrt(range * range - aside * aside));
-  m_View.hit = CastCoverRay(m_View.eye, m_View.end);
+  m_View.hit = CastViewRay(m_View.eye, m_View.end);
   m_View.point = m_View.hit ? m_View.hit->point : m_View.end;
   return true;
 }
@@ -143,7 +143,7 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
 bool CoverFinder::IsFloorInView(const hkvVec3& ground, float markHeight) const
 {
   return ground.GetDistanceTo(m_View.feet + kChest) <= m_Range && IsInPicture(ground) && IsInsideAllowedArea(ground) &&
-         IsFloor(ground) && !CastCoverRay(m_View.eye, ground + hkvVec3(0.0f, 0.0f, markHeight));
+         IsFloor(ground) && !CastViewRay(m_View.eye, ground + hkvVec3(0.0f, 0.0f, markHeight));
 }
 
 // Finds a free place on the floor below or slightly above the point.
@@ -361,8 +361,7 @@ const Enemy* CoverFinder::FindEnemyInView() const
     aside.z += std::clamp(-aside.z, 0.0f, enemy.GetBoundingBox().GetExtent().z);
     const float share = aside.GetLength() / (kReach + distance * reachShare);
     if (distance <= 0.0f || share >= nearest ||
-        (CastCoverRay(m_View.eye, enemy.GetPosition() + kChest) &&
-         CastCoverRay(m_View.eye, enemy.GetPosition() + kHead)))
+        (CastViewRay(m_View.eye, enemy.GetPosition() + kChest) && CastViewRay(m_View.eye, enemy.GetPosition() + kHead)))
       continue;
     nearest = share;
     chosen = &enemy;

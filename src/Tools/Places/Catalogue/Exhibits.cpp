@@ -149,7 +149,8 @@ void BuildShowcase(Shape& shape, const PartOptions& options)
     }
   });
   AddSoftShadow(shape, 112, 46, 24);
-  shape.SolidBox(Finish::Oak, {-110, -45, 0}, {110, 45, 110});
+  shape.SolidBox(Finish::Oak, {-110, -45, 0}, {110, 45, kFloor});
+  shape.SolidBox(Finish::CaseGlass, {-109, -44, kFloor - 5}, {109, 44, 110});
 }
 
 void BuildGlobe(Shape& shape, const PartOptions&)  // 140 wide, in a ring on four legs
