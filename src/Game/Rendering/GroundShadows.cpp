@@ -1,5 +1,8 @@
 #include "Game/Rendering/GroundShadows.h"
 
+#include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/MeshBuffer.h"
 #include "Engine/Render/RendererNode.h"
 #include "Engine/Render/Shaders/Shader.h"
@@ -8,6 +11,15 @@
 #include "Game/Rendering/Shadows/ShadowMapManager.h"
 
 #include <algorithm>
+
+// False below whoever leaps or falls.
+static bool IsOnGround(const hkvVec3& point)
+{
+  constexpr hkvVec3 kReach(0, 0, 40);
+  const NxScene* scene = vPhysXModule::Get()->GetNxScene();
+  return scene &&
+         scene->raycastClosestShape(point + kReach, point - kReach, {.mask = kCollisionMask_Geometry}).has_value();
+}
 
 // Adds a square below the character's feet. The texture coordinates run from -1 to 1.
 static void AddSquare(const GrannyEntity& character, std::vector<VSimpleVertex>& triangles)
@@ -18,6 +30,8 @@ static void AddSquare(const GrannyEntity& character, std::vector<VSimpleVertex>&
   hkvVec3 middle = (left + right) * 0.5f;
   // On stairs, the capsule is higher than the feet.
   middle.z = std::min(character.GetPosition().z, std::min(left.z, right.z) - kAnkleHeight) + kAboveGround;
+  if (!IsOnGround(middle))
+    return;
   for (const size_t i : {0, 1, 2, 0, 2, 3})
     triangles.push_back({middle + hkvVec3(kCorners[i].x, kCorners[i].y, 0) * kRadius, kCorners[i]});
 }
