@@ -344,7 +344,8 @@ void Avatar::FinishTeleport(bool atTarget)
   g_Callbacks.OnTeleportFinished.TriggerCallbacks();
   if (m_eMoveState == AvatarMoveState::Normal)
   {
-    PlayAnimationByName("pla_teleport_out");
+    if (GetMoveType() != MOVE_SNEAK)  // the clip ends upright, as if he no longer sneaked
+      PlayAnimationByName("pla_teleport_out");
     TurnToNeighbour();
   }
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
