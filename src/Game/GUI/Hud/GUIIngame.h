@@ -34,6 +34,7 @@ public:
   void AnswerWithNotice(const VString& textId);  // at once, instead of the current one; for what the player just tried
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
+  void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
   void InviteToGifts();  // to spend a new point, as soon as nobody notices the player, or in the middle of a fight
   int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);

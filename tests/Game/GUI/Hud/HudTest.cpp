@@ -166,6 +166,16 @@ TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
+TEST_F(HudTest, RewardsThatWaitDoNotComeUpInAHunt)
+{
+  for (const char* text : {"1", "2", "3", "No hunt"})
+    GetHud().ShowEventText(text);
+  RunSeconds(1.0f);
+  GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Hostile);
+  RunSeconds(3.5f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(HasSubstr("No hunt")));
+}
+
 TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
 {
   EXPECT_EQ(GetHud().ShowTutorialMessage("infotext_leap", "plain"), 1);
