@@ -169,11 +169,12 @@ void MainMenuMode::ShowPage(const char* fileName, const char* focusName)
 
 void MainMenuMode::ShowMainPage(const char* focusName)
 {
+  const bool hasEndedStory = std::exchange(m_HasEndedStory, false);
   FadeOutBackground();
-  ShowPage(kMainPageFile, focusName);
-  if (m_FocusName == "credits")
+  ShowPage(kMainPageFile, hasEndedStory ? "chapters" : focusName);
+  if (focusName && std::string_view(focusName) == "credits")
     StartMenuMusic();
-  if (std::exchange(m_HasEndedStory, false))
+  if (hasEndedStory)
     MessageBoxDialog::Show(m_Context, "ui_menu_after_story", MessageBoxMode::Ok, true);
 }
 
