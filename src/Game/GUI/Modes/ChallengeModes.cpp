@@ -69,10 +69,19 @@ static void ShowPointsForGifts(VDialog& dialog)
         GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_gifts", FormatString("%i", points).View()));
 }
 
+// The texts of both screens can't be read over each other.
+static bool IsBehindLoadingScreen()
+{
+  return GetVaelApp()->GetLoadingScreenFade() > 0.0f;
+}
+
 void ChallengeIntroMode::OnEnter()
 {
   if (VDialog* dialog = Open("GUI\\Dialogs\\ChallengeIntro.xml"))
+  {
     ShowPointsForGifts(*dialog);
+    dialog->SetVisible(!IsBehindLoadingScreen());
+  }
   GetVaelApp()->m_HoldsLoadingScreen = false;
   // Challenges have the same difficulty for all players.
   for (const char* difficulty : {"difficulty_easy", "difficulty_hard"})
@@ -88,9 +97,15 @@ void ChallengeIntroMode::OnEnter()
   SetChallengeTrophy(m_Dialog, "time_cup", progress.bestTime, *level);
 }
 
+void ChallengeIntroMode::Update()
+{
+  if (m_Dialog && !m_Dialog->IsVisible() && !IsBehindLoadingScreen())
+    m_Dialog->FadeIn();
+}
+
 void ChallengeIntroMode::ProcessInput()
 {
-  if (GetVaelApp()->IsLoadingScreenShowing())  // the player can't read the texts behind the loading screen
+  if (IsBehindLoadingScreen())
     return;
   if (IsTriggered(kTrigger_Confirm))
   {

@@ -31,6 +31,7 @@ class ChallengeIntroMode : public ChallengeMode
 
 public:
   void ProcessInput() override;
+  void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 };
