@@ -352,9 +352,11 @@ public:
     list.Add<&This::m_ShowAwarenessRing>("ShowAwarenessRing", "FALSE",
                                          "If true, the awareness ring is not hidden while in Tutorial mode. Does not "
                                          "have any effect if Modal is false");
-    list.Add<&This::m_IsInvitation>(
-        "Invitation", "FALSE",
-        "If true, the text invites to the menu of gifts, and is shown only while nobody notices the player");
+    list.Add<&This::m_Invitation>(
+        "Invitation", "None",
+        "Whether the text invites to the menu of gifts. It ends when the player has spent a point there. 'Unnoticed': it "
+        "is shown only while nobody notices the player.",
+        "None/Unnoticed/Always");
   }
   void OnStart() override
   {
@@ -372,7 +374,7 @@ public:
     GUIIngame* hud = GetGUIIngame();
     if (hud && !m_IsWaiting && MustWait(*hud) && IsAlmostRead())
       SetRemainingTime(0.0f);
-    else if (m_IsInvitation && CountGiftPoints() < m_PointsToSpend)
+    else if (m_Invitation != Invitation::None && CountGiftPoints() < m_PointsToSpend)
       SetRemainingTime(0.0f);
     else if (hud && (m_IsWaiting || MustWait(*hud)))
       Show(*hud);
@@ -391,6 +393,12 @@ public:
 
 private:
   static constexpr int kNoMessage = -1;
+  enum class Invitation : int32_t
+  {
+    None,
+    Unnoticed,
+    Always
+  };
 
   void ShowModal() const
   {
@@ -413,7 +421,7 @@ private:
   bool MustWait(const GUIIngame& hud) const
   {
     const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
-    if (m_IsInvitation && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
+    if (m_Invitation == Invitation::Unnoticed && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
       return true;
     // A text that comes late anyway doesn't replace another.
     return isOther && (hud.m_IsTutorialMessageUrgent || m_IsWaiting) && !IsUrgent() && !m_IsModal &&
@@ -438,7 +446,7 @@ private:
   VString m_TextName;
   bool m_IsModal = false;
   bool m_ShowAwarenessRing = false;
-  bool m_IsInvitation = false;
+  Invitation m_Invitation = Invitation::None;
   int m_PointsToSpend = 0;       // an invitation ends when the player has spent one of them
   int m_MessageId = kNoMessage;  // ID of the message in the HUD
   bool m_IsWaiting = false;      // for the end of an urgent message
