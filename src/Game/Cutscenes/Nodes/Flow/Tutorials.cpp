@@ -352,11 +352,11 @@ public:
     list.Add<&This::m_ShowAwarenessRing>("ShowAwarenessRing", "FALSE",
                                          "If true, the awareness ring is not hidden while in Tutorial mode. Does not "
                                          "have any effect if Modal is false");
-    list.Add<&This::m_Invitation>(
-        "Invitation", "None",
-        "Whether the text invites to the menu of gifts. It ends when the player has spent a point there. 'Unnoticed': it "
-        "is shown only while nobody notices the player.",
-        "None/Unnoticed/Always");
+    list.Add<&This::m_Invitation>("Invitation", "None",
+                                  "Whether the text invites to the menu of gifts. It ends when the player has spent a "
+                                  "point there. 'Unnoticed': it "
+                                  "is shown only while nobody notices the player.",
+                                  "None/Unnoticed/Always");
   }
   void OnStart() override
   {

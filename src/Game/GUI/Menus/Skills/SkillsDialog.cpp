@@ -131,7 +131,10 @@ void SkillsDialog::OpenTree(const VString& groupId)
 {
   constexpr int kOrder = -2;
   if (m_Tree)
+  {
+    m_Tree->ResetFade();  // it would shine through the new one
     m_Tree->FadeOut();
+  }
   m_Tree = nullptr;
   m_CurrentTreeId = groupId;
   if (const auto resource = s_Trees.find(groupId); resource != s_Trees.end())
@@ -215,6 +218,13 @@ void SkillsDialog::UpdatePointsText()
   Items().Require("POINTS").SetTextRaw(FormatString(
       "%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
       avatar->m_Experience.UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->m_Experience.XP));
+  if (VaelGame::Get()->m_ChallengeMode)  // gives no experience
+    return;
+  const int price = avatar->m_Experience.GetSkillPointPrice();
+  const int next = (avatar->m_Experience.XP / price + 1) * price;
+  Items()
+      .Require("next_point")
+      .SetText(texts.GetTextWithArgument("ui_skillmenu_next_point", FormatString("%i", next).View()));
 }
 
 void SkillsDialog::ShowDescription(const VString& skillId)
