@@ -160,8 +160,8 @@ void Avatar::CarryOutLateRequest()
   if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
       !GetSelectionManager()->IsOffered(m_LateActions))
     m_LateActions = kTeleportActions;
-  // A click while a victim breaks free strikes as soon as that is possible, but after such a time it uses no thing.
-  if (m_fLateRequestTime <= 0.0f && WillVictimStand())
+  // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing.
+  if (m_LateActions & UsableActionType::Kill && WillVictimStand())
   {
     m_LateActions &= ~kKillPressActions;
     m_fLateRequestTime = kPatience;
@@ -327,7 +327,7 @@ void Avatar::OnKillPressed()
     return;
   GetSelectionManager()->BeginPress();
   m_HasTriedToDrain = false;
-  m_KillTarget = GetSelectionManager()->GetHighlightedObject();
+  m_KillTarget = GetSelectionManager()->GetOfferedObject();
   const bool isDraining = GetInstantKillManager().IsDraining();
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
   // drain, this is one that follows the release, while the avatar lets go of the victim.

@@ -383,14 +383,13 @@ bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
 
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
-  constexpr float kWalkedAway = 150.0f;  // a victim may walk this far while the player holds the control to drain him
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
   if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
     return 0;
   if (GetInstantKillManager().IsRunning())  // the last victim is still falling
     return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
-  const float takedownDistance = m_Avatar->IsDrainingTarget(&enemy) ? distance - kWalkedAway : distance;
+  const float takedownDistance = m_Avatar->IsDrainingTarget(&enemy) ? distance - kWayDuringPress : distance;
   if (CanUseSkill("instant_kill", &enemy, takedownDistance) && CanStrikeFromHere(enemy))
     actions |= UsableActionType::Kill;
   if (CanUseSkill("drain", &enemy, takedownDistance))

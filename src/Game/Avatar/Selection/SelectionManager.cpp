@@ -286,27 +286,35 @@ void SelectionManager::OfferTeleportTarget()
 }
 
 // The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
-// guards walk behind chimneys, while the player reacts to the prompt. Something else for the same control has priority,
-// and so has a guard whom he may want to strike.
+// guards walk away or behind chimneys, while the player reacts to the prompt. Something else for the same control has
+// priority, and so has a guard whom he may want to strike.
 void SelectionManager::KeepShownChoices()
 {
   constexpr float kTimeToReact = 0.6f;  // seconds
-  constexpr std::pair<Slot, uint32_t> kKept[] = {
-      {kSlot_Interaction, UsableActionType::Door | UsableActionType::Trigger}, {kSlot_Skill, kEnemySkillActions}};
+  constexpr uint32_t kTakedowns = UsableActionType::Kill | UsableActionType::Drain;
+  constexpr std::pair<Slot, uint32_t> kKept[] = {{kSlot_Interaction, kInteractionActions},
+                                                 {kSlot_Skill, kEnemySkillActions}};
   for (const auto& [index, actions] : kKept)
   {
     SelectionCandidate& slot = m_Slots[index];
     auto& [shown, time] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
-    const bool mayMeanBlow = index == kSlot_Interaction && (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
+    const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
+                             (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
+    const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
     if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
       m_Shown[index] = {slot, m_Time};
     else if (!object || isOther || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
       shown = {};
-    else if (GetActions(*object, GetObjectBBoxDistance(*object), shown.position) & shown.actions & actions)
+    else if (GetActions(*object, GetObjectBBoxDistance(*object) - walkedAway, shown.position) & shown.actions & actions)
       slot = shown;
   }
+}
+
+VisTypedEngineObject_cl* SelectionManager::GetOfferedObject() const
+{
+  return (m_Highlighted.object ? m_Highlighted : m_Shown[kSlot_Interaction].candidate).object.Get();
 }
 
 // Markers

@@ -62,6 +62,8 @@ public:
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
+  // The highlighted object or, if there is none, the one whose prompt the player has seen a moment ago.
+  VisTypedEngineObject_cl* GetOfferedObject() const;
   bool CanDrain(const VisTypedEngineObject_cl* object) const;  // only true for the highlighted object
 
   // Markers at the place to which the player would teleport, dash or throw a lure
@@ -87,6 +89,8 @@ private:
     kSlot_Drag,
     kSlotCount
   };
+  // A person to whom a prompt belongs may walk this far while the player reads it and presses the control, in cm.
+  static constexpr float kWayDuringPress = 150.0f;
   struct ShownChoice
   {
     SelectionCandidate candidate;

@@ -2,6 +2,7 @@
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -181,6 +182,30 @@ TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
     EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
     EXPECT_EQ(GetSelection().PerformAction(kKillPressActions), press.isUsed) << "press " << &press - kPresses;
   }
+}
+
+TEST_F(SelectionManagerTest, ABlowStillReachesSomebodyWhoHasJustWalkedAway)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  GetInstantKillManager().m_pAvatar = m_Avatar;
+  auto* guard = Spawn<Enemy>();
+  const struct
+  {
+    float secondsAway;
+    float distance;
+    bool isOffered;
+  } kWalks[] = {{0.3f, 380.0f, true}, {0.8f, 380.0f, false}, {0.3f, 500.0f, false}};
+  for (const auto& walk : kWalks)
+  {
+    guard->SetPosition({200, 0, 0});
+    RunSeconds(0.3f);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), guard);
+    guard->SetPosition({walk.distance, 0, 0});
+    RunSeconds(walk.secondsAway);
+    EXPECT_EQ(GetSelection().IsOffered(UsableActionType::Kill), walk.isOffered) << "walk " << &walk - kWalks;
+  }
+  GetInstantKillManager().Reset();
 }
 
 TEST_F(SelectionManagerTest, AGiftGoesToNobodyElseThanTheOneAtWhomThePlayerLooks)
