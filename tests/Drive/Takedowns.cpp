@@ -57,6 +57,18 @@ bool FindTop(hkvVec3& place)
   return top.has_value();
 }
 
+// Returns whether furniture or a wall stands between two neighbouring parts of the body.
+bool LiesInSomething(const Enemy& body)
+{
+  constexpr BoneIndices kNeighbours[][2] = {
+      {BONE_HIPS, BONE_SPINE2}, {BONE_SPINE2, BONE_HEAD}, {BONE_HIPS, BONE_LEFT_FOOT}, {BONE_HIPS, BONE_RIGHT_FOOT}};
+  return std::ranges::any_of(kNeighbours, [&](const auto& bones) {
+    const hkvVec3 from = body.GetBonePosition(bones[0]), to = body.GetBonePosition(bones[1]);
+    return !AITraceLine(from, to, nullptr, kCollisionMask_Geometry) ||
+           !AITraceLine(to, from, nullptr, kCollisionMask_Geometry);
+  });
+}
+
 // Puts the guard at an odd place and the player within reach of him, maybe above him. The guard looks away, because his
 // shots would end a drain.
 void PlacePair(OddPlaces& tour, Enemy& guard)
@@ -80,7 +92,8 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
 // Takes the guard down again and again at odd places, in turn with a blow and by drinking his blood.
 void Driver::TakeDownAround(const VString& countAndGuard)
 {
-  constexpr float kTimeToLook = 0.5f, kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f;  // seconds
+  constexpr float kTimeToLook = 0.5f, kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f,
+                  kTimeToFall = 5.0f;  // seconds
   constexpr float kTolerance = 50.0f;  // the clip moves him, too
   const std::vector<VString> words = SplitString(countAndGuard, ' ', true);
   int count = 0, offers = 0;
@@ -127,6 +140,13 @@ void Driver::TakeDownAround(const VString& countAndGuard)
       Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
     if (VaelGame::Get()->m_Avatar->IsBurningInUvLight())
       Fail("he is in violet light after the takedown " + where);
+    if (!drains && GetInstantKillManager().IsRunning())
+    {
+      const VString kill = GetInstantKillManager().m_pCurrentKill->m_sName;
+      RunSeconds(kTimeToFall);
+      if (guard->IsRagdollEnabled() && LiesInSomething(*guard))
+        Fail(kill + " leaves the guard in something " + where);
+    }
     PlayerHands::Release(PlayerHands::Command::Use);
   }
   RunLine("console drive_load 5");  // ends the last takedown, so that the game can be saved again

@@ -306,6 +306,8 @@ private:
     const LampKind* kind = FindLampKind(attributes.GetText("kind"));
     if (!kind)
       return Warn(element, "lamp", attributes.GetText("kind"));
+    Shape body;
+    kind->build(body);
     ForEachPlace(attributes, [&](const hkvVec3& at, int) {
       PlacedThing thing;
       thing.model = "Assets/lamp/lamp_" + std::string(kind->name) + ".model";
@@ -319,6 +321,7 @@ private:
       thing.source = element;
       m_Place.things.push_back(thing);
       m_Place.shape.At(at, attributes.GetNumber("turn"), [&] {
+        m_Place.shape.AddSolidOf(body);
         for (LightData light : kind->lights)
         {
           light.position = m_Place.shape.ToWorld(light.position);

@@ -115,8 +115,8 @@ bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) con
 }
 
 // Sets the places of both characters. Their distance and directions come from the two clips. The victim turns, so that
-// the avatar's place is on the side from which he can come.
-void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
+// the avatar's place is on that side.
+void InstantKill::Place(const Avatar& avatar, const Enemy& victim, const hkvVec3& side)
 {
   constexpr float kLowerFloor = 50.0f;  // a drain from a floor this much lower pulls the victim down
   constexpr float kLookDistance = 100.0f;
@@ -132,7 +132,6 @@ void InstantKill::Place(const Avatar& avatar, const Enemy& victim)
   if (m_eKind == KillType_Drain && origin.z - kLowerFloor > avatar.GetPosition().z)
     origin.z -= kLowerFloor;
   const hkvVec3 offset = avatarStart - victimStart;
-  const hkvVec3 side = GetInstantKillManager().FindApproach(victim).value_or(avatar.GetPosition() - origin);
   const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, side);
   m_Frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
 
@@ -184,8 +183,19 @@ bool InstantKill::IsPossibleFor(const Avatar& avatar, const Enemy& victim, bool 
   if (!m_pCutscene || (m_eDirection == InstantKillDirection::None && !teleport) || !IsFromRightSide(avatar, victim))
     return false;
   m_Frame = victim.GetRotationMatrix();
-  if (!teleport)
-    Place(avatar, victim);
+  if (teleport)
+    return HasRoom(avatar, victim);
+  const auto hasRoomFrom = [&](const hkvVec3& side) {
+    Place(avatar, victim, side);
+    return HasRoom(avatar, victim);
+  };
+  const hkvVec3& start = avatar.GetPosition();
+  return hasRoomFrom(
+      GetInstantKillManager().FindApproach(victim, start, hasRoomFrom).value_or(start - victim.GetPosition()));
+}
+
+bool InstantKill::HasRoom(const Avatar& avatar, const Enemy& victim) const
+{
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {&avatar, &victim}};
   return std::ranges::none_of(GetFreeAreas(victim),

@@ -61,7 +61,8 @@ public:
 
 private:
   bool IsFromRightSide(const Avatar& avatar, const Enemy& victim) const;
-  void Place(const Avatar& avatar, const Enemy& victim);
+  void Place(const Avatar& avatar, const Enemy& victim, const hkvVec3& side);
+  bool HasRoom(const Avatar& avatar, const Enemy& victim) const;
   std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
   bool HasSafeGround(const Avatar& avatar, const Enemy& victim) const;
 

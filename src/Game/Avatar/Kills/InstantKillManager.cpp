@@ -483,6 +483,12 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) con
 
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const hkvVec3& start) const
 {
+  return FindApproach(victim, start, [](const hkvVec3&) { return true; });
+}
+
+std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const hkvVec3& start,
+                                                        const RoomTest& hasRoom) const
+{
   constexpr int kSteps = 8;                             // to each side
   constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
   constexpr float kStep = 15.0f;                        // degrees
@@ -491,7 +497,7 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
   const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
-  std::optional<hkvVec3> narrowSide;     // has room for him only close to the victim
+  std::optional<hkvVec3> narrowSide;     // has room for him only close to the victim, or none for the victim's fall
   for (int i = 0; i <= 2 * kSteps; ++i)  // in turn to the left and to the right, from the avatar's own side
   {
     const int step = i % 2 == 0 ? -i / 2 : (i + 1) / 2;
@@ -502,7 +508,7 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
     if (!isFree(end + side * kNearest) || !IsWayFree(place, end) || !LeadsPast(end, start, place) ||
         (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place))
       continue;
-    if (isFree(place))
+    if (isFree(place) && hasRoom(side))
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }

@@ -148,6 +148,7 @@ void BuildPathLamp(Shape& shape)
   shape.Lathe(Finish::Bulb, {{3.4f, 43}, {4.4f, 54}}, 8);
   shape.Lathe(Finish::Iron, {{0, 54}, {9, 54}, {7, 57}, {1, 62}, {0, 63}}, 8);
   shape.Halo({0, 0, 49}, 34);
+  shape.SolidPost(Finish::Iron, 9, 60);
 }
 
 void BuildAlarmLamp(Shape& shape)

@@ -327,6 +327,19 @@ void Shape::SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& 
   solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0});
 }
 
+void Shape::AddSolidOf(const Shape& other)
+{
+  const auto first = static_cast<uint32_t>(solidVertices.size());
+  for (const hkvVec3& vertex : other.solidVertices)
+    solidVertices.push_back(m_Frame.ToWorld(vertex));
+  for (ShapeTriangle triangle : other.solidTriangles)
+  {
+    for (uint32_t& vertex : triangle.vertices)
+      vertex += first;
+    solidTriangles.push_back(triangle);
+  }
+}
+
 void Shape::SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high)
 {
   const hkvVec3 x(high.x - low.x, 0, 0), y(0, high.y - low.y, 0), z(0, 0, high.z - low.z);

@@ -128,6 +128,7 @@ public:
   void SolidDisc(Finish finish, float radius, float height);  // a floor that faces up and has its own footstep sound
   void SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight);
   void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
+  void AddSolidOf(const Shape& other);  // only the collision geometry of the other shape
 
   hkvVec3 ToWorld(const hkvVec3& point) const { return m_Frame.ToWorld(point); }
   hkvVec3 TurnToWorld(const hkvVec3& direction) const { return m_Frame.Turn(direction); }

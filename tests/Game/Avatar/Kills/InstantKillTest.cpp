@@ -140,6 +140,14 @@ TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
   EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
 }
 
+TEST_F(InstantKillTest, ThePairTurnsAwayFromFurnitureOnWhichTheVictimWouldFall)
+{
+  LoadKills("FailSafe,Kill,ANY\nkill_punch_01,Kill,ANY");
+  m_Scenery.AddSolidBox({80, 20, 0}, {90, 30, 60});
+  RunFrames(2);
+  EXPECT_EQ(StartKill(KillType_Kill), "kill_punch_01");
+}
+
 TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
 {
   const struct
