@@ -99,19 +99,22 @@ static bool HidesOpponent(const Body& target)
   return false;
 }
 
-// Returns whether the player should look through the target: it covers the crosshair while he aims, or has hidden an
-// opponent or what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
+// Returns whether the player should look through the target: it covers the crosshair while he aims, hides an opponent,
+// or has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that
+// everywhere.
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
-  constexpr float kPatience = 0.5f;  // seconds; somebody who walks past behind the target shouldn't make it flicker
+  constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
+  constexpr float kVigilance = 1.5f;  // seconds; an opponent who steps behind a door or a pillar comes out again
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
-  const bool hides =
-      (thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter())) || HidesOpponent(body);
-  m_SecondsHidden = hides ? m_SecondsHidden + seconds : 0.0f;
+  const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
+  m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
+  m_VigilantSeconds = HidesOpponent(body) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   const hkvVec3 aim = GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar;
-  return m_SecondsHidden > kPatience || (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));
+  return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f ||
+         (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));
 }
 
 void CameraManager::FadeTarget(float seconds)
