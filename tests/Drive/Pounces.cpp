@@ -5,9 +5,11 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Entities/Cover/CoverFinder.h"
@@ -61,19 +63,30 @@ bool PlaceApart(OddPlaces& tour, Enemy& enemy)
   return false;
 }
 
-// Turns the crosshair to the enemy while the player aims, or closely past him.
-void AimAt(const Enemy& enemy, const hkvVec3& aside)
+// Turns the crosshair to a point that is so many degrees to the left of the enemy.
+void AimBeside(const Enemy& enemy, float degrees)
 {
   constexpr hkvVec3 kChest(0, 0, 120);
-  PlayerHands::LookAt(FindVisiblePart(enemy).value_or(enemy.GetPosition() + kChest) + aside);
+  const hkvVec3 way = FindVisiblePart(enemy).value_or(enemy.GetPosition() + kChest) - GetEye().GetPosition();
+  PlayerHands::LookAt(GetEye().GetPosition() + RotateAroundUpAxis(way, degrees));
+}
+
+// Returns whether the player sees the enemy, and could strike him.
+bool IsBeforePlayer(const Enemy& enemy)
+{
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  return GetSelectionManager()->IsOffered(UsableActionType::Kill) &&
+         ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) && IsOnScreen(x, y, 0.0f);
 }
 }
 
-// Leaps at the enemy from random places around him. Then a blow must be offered.
+// Leaps at the enemy from random places around him, with the crosshair on him or a little beside him. Then a blow must
+// be offered, and he must be in the picture.
 void Driver::PounceAround(const VString& text)
 {
-  constexpr float kTimeToSettle = 0.4f, kTimeToTurn = 1.0f, kTimeToAim = 0.4f, kLongestLeap = 4.0f;  // seconds
-  constexpr float kTimeToNotice = 0.5f, kTimeToAppear = 0.6f, kAside = 30.0f;
+  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 1.4f, kLongestLeap = 4.0f;  // seconds
+  constexpr float kTimeToNotice = 0.8f, kTimeToAppear = 0.6f;
+  constexpr float kFarthestAside = 6.0f;  // degrees
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -95,16 +108,14 @@ void Driver::PounceAround(const VString& text)
     if (!PlaceApart(tour, *enemy))
       continue;
     RunSeconds(kTimeToSettle);
-    const hkvVec3 aside(tour.ChooseBetween(-kAside, kAside), tour.ChooseBetween(-kAside, kAside),
-                        tour.ChooseBetween(-kAside, kAside));
+    const float aside = tour.ChooseBetween(-kFarthestAside, kFarthestAside);
     PlayerHands::Press(PlayerHands::Command::Leap);
-    for (float time = 0.0f; time < kTimeToTurn; time += Vision::GetTimer()->GetTimeDifference())
+    for (float time = 0.0f; time < kTimeToAim; time += Vision::GetTimer()->GetTimeDifference())
     {
-      AimAt(*enemy, aside);
+      AimBeside(*enemy, aside);
       RunFrame();
     }
     PlayerHands::StopLooking();
-    RunSeconds(kTimeToAim);
     if (FindVisiblePart(*enemy))
     {
       const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
@@ -119,13 +130,16 @@ void Driver::PounceAround(const VString& text)
           RunFrame();
       };
       wait(kLongestLeap, [&] { return avatar.IsTeleporting() || avatar.IsUsingLedge(); });
-      wait(kTimeToNotice, [] { return !GetSelectionManager()->IsOffered(UsableActionType::Kill); });
+      wait(kTimeToNotice, [&] { return !IsBeforePlayer(*enemy); });
+      const bool isBeforePlayer = IsBeforePlayer(*enemy);
       takePicture(leaps, "-landed");
-      if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
+      if (!isBeforePlayer)
       {
         ++misses;
-        ConsolePrint("leap %i from %.0f %.0f %.0f to %.0f %.0f %.0f misses %s at %.0f %.0f %.0f", leaps, start.x,
-                     start.y, start.z, target.x, target.y, target.z, words[1].AsChar(), post.x, post.y, post.z);
+        ConsolePrint(
+            "leap %i from %.0f %.0f %.0f to %.0f %.0f %.0f misses %s at %.0f %.0f %.0f, aimed %.1f degrees aside",
+            leaps, start.x, start.y, start.z, target.x, target.y, target.z, words[1].AsChar(), post.x, post.y, post.z,
+            aside);
       }
       ++leaps;
     }

@@ -124,7 +124,7 @@ public:
   void PlayOpenDoor(VaelDoor& door);
   void StartDragging(GrannyEntity* body);
   void StopDragging();
-  void StartTeleport(const hkvVec3& target);
+  void StartTeleport(const hkvVec3& target, Enemy* person = nullptr);  // the person beside whom the target is, if any
   TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // cutscenes use it for their own teleports
   bool StartCoverMove(const CoverCandidate& target, bool dash);
   void LeaveCover(bool stopSteerer) override;
@@ -247,10 +247,12 @@ private:
   void TeleportInsteadOfDash();
   void FinishDash(bool arrived);
   void UpdateTeleport();
+  void FollowPerson();
   void FlyToTeleportTarget();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
-  void TurnToNeighbour();
+  const Enemy* FindNeighbour() const;
+  void TurnViewToNeighbour();
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();
@@ -340,6 +342,8 @@ private:
   bool m_bTeleportFirstFrame = false;
   hkvVec3 m_vTeleportStart;
   hkvVec3 m_vTeleportTarget;
+  VWeakPtr<Enemy> m_TeleportPerson;  // the target moves with him
+  hkvVec3 m_TeleportPersonPlace;     // where he was when the target was chosen
   std::unique_ptr<TeleportEffect> m_pTeleportEffect;
 
   // Cover and ledges

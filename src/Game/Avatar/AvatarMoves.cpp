@@ -12,12 +12,15 @@
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/TeleportEffect.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
+#include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
@@ -240,16 +243,20 @@ void Avatar::FinishDash(bool arrived)
 
 // Teleport. The avatar vanishes, flies as an invisible ragdoll and appears again.
 
-void Avatar::StartTeleport(const hkvVec3& target)
+void Avatar::StartTeleport(const hkvVec3& target, Enemy* person)
 {
   m_TeleportBlock.emplace(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));
   m_vTeleportStart = GetPosition();
   m_vTeleportTarget = target;
+  m_TeleportPerson = person;
+  m_TeleportPersonPlace = person ? person->GetPosition() : hkvVec3();
   m_pTeleportEffect->StartVanish();
   m_bTeleporting = m_bTeleportFirstFrame = true;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Teleport);
+  if (m_eMoveState == AvatarMoveState::Normal)
+    TurnViewToNeighbour();
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(1);
   PositionEventData data(&g_Callbacks.OnAvatarTeleportStarted, GetPosition());
   g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
@@ -261,11 +268,26 @@ void Avatar::UpdateTeleport()
   if (std::exchange(m_bTeleportFirstFrame, false))
     return;
   LetGoOfGround();
+  FollowPerson();
   SetDirection(Flatten(m_vTeleportTarget - GetPosition()));
   if (m_pTeleportEffect->GetPhase() != TeleportPhase::Vanishing)
     FlyToTeleportTarget();
   if (m_vTeleportTarget.GetDistanceTo(GetPosition()) <= kArrivalDistance)
     FinishTeleport(true);
+}
+
+// Somebody who walks on would be out of reach when the avatar arrives.
+void Avatar::FollowPerson()
+{
+  constexpr float kStep = 10.0f;
+  const Enemy* person = m_TeleportPerson.Get();
+  if (!person || person->GetPosition().GetDistanceTo(m_TeleportPersonPlace) < kStep)
+    return;
+  const hkvVec3 place = m_vTeleportTarget + person->GetPosition() - m_TeleportPersonPlace;
+  if (!VaelGame::Get()->GetCoverFinder().IsFree(place) || !GetInstantKillManager().FindApproach(*person, place))
+    return;
+  m_vTeleportTarget = place;
+  m_TeleportPersonPlace = person->GetPosition();
 }
 
 // The simulation has moved the hips since the avatar followed them, so the step begins there.
@@ -310,25 +332,42 @@ static bool IsLeapTo(const Enemy& enemy, const hkvVec3& start, const hkvVec3& en
          AITraceLine(end + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
 }
 
-// Turns the avatar to the nearest opponent to whom he has leapt, and also the view, if that one would be out of the
-// picture. Otherwise, he would look at the wall behind his opponent.
-void Avatar::TurnToNeighbour()
+// Returns the person to whom the avatar leaps, or the nearest opponent at the end of the leap, or null.
+const Enemy* Avatar::FindNeighbour() const
 {
-  constexpr float kBehindAvatar = 250.0f;
-  constexpr float kHalfPicture = 30.0f;  // degrees
-  constexpr float kTurnSeconds = 0.3f;   // short, because the player may look elsewhere
-  const auto getWay = [this](const Enemy& enemy) { return enemy.GetPosition() - GetPosition(); };
-  const Enemy* neighbour = nullptr;
+  const auto getDistance = [this](const Enemy& enemy) { return enemy.GetPosition().GetDistanceTo(m_vTeleportTarget); };
+  const Enemy* neighbour = m_TeleportPerson.Get();
+  if (neighbour)
+    return neighbour;
   for (const Enemy& enemy : EnemyRange())
-    if ((!neighbour || getWay(enemy).GetLength() < getWay(*neighbour).GetLength()) &&
-        IsLeapTo(enemy, m_vTeleportStart, GetPosition()))
+    if ((!neighbour || getDistance(enemy) < getDistance(*neighbour)) &&
+        IsLeapTo(enemy, m_vTeleportStart, m_vTeleportTarget))
       neighbour = &enemy;
+  return neighbour;
+}
+
+// Turns the view during the flight if his neighbour would be out of the picture at its end, no further than necessary.
+// From then on it stands still, because the player may aim.
+void Avatar::TurnViewToNeighbour()
+{
+  constexpr float kBehindAvatar = 250.0f, kFar = 10000.0f;
+  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kHalfTurn = 180.0f;  // degrees
+  constexpr float kTurnSeconds = 0.5f;                                     // the shortest flight
+  const Enemy* neighbour = FindNeighbour();
   if (!neighbour)
     return;
-  SetDirection(Flatten(getWay(*neighbour)));
-  const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
-  if (Flatten(getWay(*neighbour) + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
-    GetCamera().GetCurrentMode()->LookAt(neighbour->GetPosition() + kChest, kTurnSeconds);
+  const hkvVec3 way = neighbour->GetPosition() - m_vTeleportTarget;
+  const hkvVec3& view = GetMainCamera()->GetDirection();
+  const float side = Flatten(view).Cross(way).z < 0.0f ? -1.0f : 1.0f;
+  for (float angle = 0.0f; angle < kHalfTurn; angle += kStep)
+  {
+    const hkvVec3 turned = RotateAroundUpAxis(view, side * angle), ahead = Flatten(turned).GetNormalized();
+    if (Flatten(way + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
+      continue;
+    if (angle > 0.0f)
+      GetCamera().GetCurrentMode()->LookAt(GetMainCamera()->GetPosition() + turned * kFar, kTurnSeconds);
+    return;
+  }
 }
 
 void Avatar::FinishTeleport(bool atTarget)
@@ -346,7 +385,8 @@ void Avatar::FinishTeleport(bool atTarget)
   {
     if (GetMoveType() != MOVE_SNEAK)  // the clip ends upright, as if he no longer sneaked
       PlayAnimationByName("pla_teleport_out");
-    TurnToNeighbour();
+    if (const Enemy* neighbour = FindNeighbour())  // otherwise, he would look at the wall behind his opponent
+      SetDirection(Flatten(neighbour->GetPosition() - GetPosition()));
   }
   TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));

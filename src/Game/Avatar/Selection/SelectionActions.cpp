@@ -305,6 +305,8 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   m_Avatar->LeaveCover(true);
   if (actions & UsableActionType::CoverTeleport)
     return m_Avatar->StartCoverMove(target, false);
-  m_Avatar->StartTeleport(target.target);
+  m_LeaptTo = GetLeapPerson();
+  m_LeapTime = m_Time;
+  m_Avatar->StartTeleport(target.target, m_LeaptTo.Get());
   return true;
 }

@@ -238,6 +238,14 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
+// A press is for an attacker, and after a leap for the person to whom it has led, and not for the thing beside him.
+bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
+{
+  constexpr float kTimeToStrike = 3.0f;  // seconds, with those of the leap
+  return (enemy.GetAI() && enemy.GetAI()->IsHostile()) ||
+         (&enemy == m_LeaptTo.Get() && m_Time < m_LeapTime + kTimeToStrike);
+}
+
 // Who has turned to somebody wants to strike him, and to use nothing that lies behind his own back, unless he looks at
 // it.
 bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
@@ -269,7 +277,7 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
   if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))
   {
-    candidate.isOpponent = enemy->GetAI() && enemy->GetAI()->IsHostile();
+    candidate.isOpponent = IsMeantByBlow(*enemy);
     MoveToMostCentralPart(enemy->GetBoundingBox(), candidate);
   }
   ComputeScore(candidate);

@@ -57,6 +57,8 @@ void SelectionManager::UpdateHighlight()
 
   const VProfilingScope cover(g_SelectionProfiling.cover);
   m_Markers->Update(*m_Avatar, *m_Preview, m_BehindLedge, false, m_Time);
+  VisTypedEngineObject_cl* person = m_Avatar->IsAimingLeap() ? GetLeapPerson() : nullptr;
+  Outline(person ? person : m_Highlighted.object.Get());
 }
 
 bool SelectionManager::IsHighlightBlocked() const
@@ -95,9 +97,18 @@ void SelectionManager::Highlight(const SelectionCandidate& candidate, const Prom
   m_LastChosenTime = m_Time;
   m_Prompt->Show(texts);
   m_PromptText = texts.main.text;
-  VisTypedEngineObject_cl* object = candidate.object.Get();
-  if (object && !GetSelectionComponent(object))
+}
+
+void SelectionManager::Outline(VisTypedEngineObject_cl* object)
+{
+  VisTypedEngineObject_cl* outlined = m_Outlined.Get();
+  if (object == outlined)
+    return;
+  if (SelectionComponent* component = GetSelectionComponent(outlined))
+    outlined->RemoveComponent(component);
+  if (object)
     object->AddComponent(new SelectionComponent);
+  m_Outlined = object;
 }
 
 bool SelectionManager::CanDrain(const VisTypedEngineObject_cl* object) const
@@ -111,13 +122,12 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
   VisTypedEngineObject_cl* highlighted = m_Highlighted.object.Get();
   if (!object || object == highlighted)
   {
-    object = highlighted;
     m_Prompt->Close();
     m_Highlighted = {};
     m_LastChosenTime = 0.0f;
   }
-  if (SelectionComponent* component = GetSelectionComponent(object))
-    object->RemoveComponent(component);
+  if (!object || object == m_Outlined.Get())
+    Outline(nullptr);
 }
 
 // Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it, and if the thing

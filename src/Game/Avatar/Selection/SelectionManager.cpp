@@ -349,6 +349,11 @@ bool SelectionManager::IsLeapMarkShown() const
   return m_Markers->IsLeapShown();
 }
 
+Enemy* SelectionManager::GetLeapPerson() const
+{
+  return m_Markers->GetFlags() & kTarget_Ground ? VaelGame::Get()->GetCoverFinder().GetPerson() : nullptr;
+}
+
 bool SelectionManager::GetCoverSide() const
 {
   return m_Markers->GetCoverSide();

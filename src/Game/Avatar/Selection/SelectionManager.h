@@ -73,6 +73,7 @@ public:
   void SetMarkersEnabled(bool enabled);             // the setting "ShowGui"
   const CoverCandidate* GetTeleportTarget() const;  // null if there is none
   bool IsLeapMarkShown() const;                     // then, a leap leads to the teleport target
+  Enemy* GetLeapPerson() const;                     // beside whom the teleport target is, or null
   bool GetCoverSide() const;                        // the side on which the avatar will stand in that cover
 
   // Shadow lure
@@ -101,6 +102,7 @@ private:
   void LookForOpponents();
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
+  bool IsMeantByBlow(const Enemy& enemy) const;
   bool IsWatchedAttacker(const Enemy& enemy, float radius) const;
   Enemy* FindWatchedAttacker() const;
   void GetPossibleEntities();
@@ -140,6 +142,7 @@ private:
 
   // Highlight (SelectionHighlight.cpp)
   void UpdateHighlight();
+  void Outline(VisTypedEngineObject_cl* object);
   bool IsHighlightBlocked() const;
   const SelectionCandidate* ChooseCandidateToShow() const;
   void Highlight(const SelectionCandidate& candidate, const PromptTexts& texts);
@@ -187,6 +190,8 @@ private:
   float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
   VWeakPtr<Enemy> m_WatchedAttacker;               // the nearest one at whom the player looks, or null
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
+  VWeakPtr<Enemy> m_LeaptTo;                       // the person to whom the avatar has last leapt, or null
+  float m_LeapTime = 0.0f;                         // when he has begun to leap there
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 
@@ -195,7 +200,8 @@ private:
   hkvVec3 m_BehindLedge;
 
   SelectionCandidate m_Highlighted;
-  float m_HighlightTime = 0.0f;  // time when the object was first chosen
+  VWeakPtr<VisTypedEngineObject_cl> m_Outlined;  // the highlighted object or, while the player aims, GetLeapPerson
+  float m_HighlightTime = 0.0f;                  // time when the object was first chosen
   float m_LastChosenTime = 0.0f;
   VString m_PromptText;  // text ID of the first line
   const std::unique_ptr<InScenePrompt> m_Prompt;

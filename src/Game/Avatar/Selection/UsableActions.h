@@ -52,7 +52,7 @@ struct SelectionCandidate
   float screenX = 0.0f;  // pixels
   float screenY = 0.0f;
   float depth = 0.0f;
-  bool isOpponent = false;  // a hostile guard within reach of a blow; he comes before everything else
+  bool isOpponent = false;  // somebody whom the player wants to strike, within reach; he comes before everything else
   float score = FLT_MAX;    // lower is better
 
   bool operator<(const SelectionCandidate& other) const

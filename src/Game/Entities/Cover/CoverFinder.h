@@ -51,6 +51,8 @@ public:
   // Results of the last update; invalid if nothing was requested or found.
   // Target of a leap or a lure or, while the avatar is in cover, of the change to another one.
   const CoverCandidate& GetMainTarget() const { return m_MainTarget; }
+  // The person to whom the leap to the last main target leads, or null.
+  Enemy* GetPerson() const;
   // Cover near the avatar, in the direction of his movement.
   const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }
   void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
@@ -118,10 +120,9 @@ private:
   std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
-  bool LooksAtFloor() const;
-  const Enemy* FindEnemyInView() const;
-  std::vector<Choice> ListPlacesAround(const Enemy& enemy) const;
-  std::optional<CoverCandidate> FindPlaceAtEnemy() const;
+  Enemy* FindPersonInView() const;
+  std::vector<Choice> ListPlacesAround(const Enemy& person) const;
+  std::optional<CoverCandidate> FindPlaceBeside(const Enemy& person) const;
 
   // Tests of candidates (CoverTests.cpp)
   bool IsWall(const hkvVec3& normal) const;
@@ -192,6 +193,7 @@ private:
   float m_SecondsWithoutPlace = 0.0f;
 
   CoverCandidate m_MainTarget;  // kept while nothing better is found, so that it doesn't flicker
+  VWeakPtr<Enemy> m_Person;     // the main target is beside him; null for a mere place
   CoverCandidate m_CoverDashTarget;
   bool m_IsCoverDashRequested = false;
 

@@ -9,6 +9,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
 #include "Game/Entities/Surveillance/UvLight.h"
@@ -18,8 +19,8 @@
 #include <cmath>
 
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
+// - a person, or a few degrees beside him: to where a blow reaches him, behind his back if there is room;
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
-// - an enemy: to where a blow reaches him, behind his back if there is room;
 // - a low wall: into the cover there;
 // - floor: to that point;
 // - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees. If that lies far
@@ -28,7 +29,8 @@
 namespace
 {
 constexpr float kRingHeight = 15.0f, kEmberHeight = 60.0f, kHighestEmbers = 90.0f;  // of the mark above the floor
-constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
+constexpr float kNearestToPerson = 95.0f, kFarthestFromPerson = 205.0f;             // places to leap to
+constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f), kHead(0.0f, 0.0f, 155.0f);
 
 // True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
 bool IsFloor(const hkvVec3& ground)
@@ -65,9 +67,12 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   constexpr float kSameView = 2.0f;       // degrees
   const VProfilingScope profiling(m_FirstProfilingElement);
   std::optional<CoverCandidate> found;
+  Enemy* person = nullptr;
   if (LookAhead(avatar))
   {
-    found = m_IsAiming ? FindPlaceAtEnemy() : std::nullopt;
+    person = m_IsAiming ? FindPersonInView() : nullptr;
+    found = person ? FindPlaceBeside(*person) : std::nullopt;
+    person = found ? person : nullptr;
     if (!found)
       found = FindCoverInView();
     if (!found)
@@ -75,9 +80,11 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   }
   m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
   const bool canKeep = CanKeepTarget();
-  if (found && !(canKeep && IsTrembling(*found)))
+  // A mark beside a person moves with him, also while the view stands still.
+  if (found && !(canKeep && !person && !m_Person && IsTrembling(*found)))
   {
     m_MainTarget = *found;
+    m_Person = person;
     m_ChosenDirection = m_View.direction;
   }
   else if (!canKeep ||
@@ -130,7 +137,9 @@ bool CoverFinder::IsLookingAt(const hkvVec3& railing) const
   constexpr float kBehindRailing = 60.0f;  // the view may end at the railing itself
   const hkvVec3 way = railing - m_View.eye;
   const float distance = way.Dot(m_View.direction);
-  if (!m_IsAiming || distance <= 0.0f || distance > m_View.eye.GetDistanceTo(m_View.point) + kBehindRailing)
+  const bool isForPerson = m_MainTarget.isValid && m_Person;
+  if (!m_IsAiming || isForPerson || distance <= 0.0f ||
+      distance > m_View.eye.GetDistanceTo(m_View.point) + kBehindRailing)
     return false;
   hkvVec3 aside = way - m_View.direction * distance;
   aside.z -= std::clamp(aside.z, 0.0f, kHeight);  // any part of the railing counts
@@ -333,82 +342,82 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
   return best;
 }
 
-// Enemies
+// People
 
-// True for a point at which the player can leap without any doubt about what he means.
-bool CoverFinder::LooksAtFloor() const
+Enemy* CoverFinder::GetPerson() const
 {
-  constexpr float kSteepest = 0.7f;  // of a floor: the upward part of its normal
-  return m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(m_View.point);
+  return m_Person.Get();
 }
 
-// Finds the enemy at whom the player looks. He may miss him by a little, and by more unless he looks at free floor. Of
-// somebody behind a low wall, he sees only the head.
-const Enemy* CoverFinder::FindEnemyInView() const
+// Finds the person at whom the player looks. The crosshair may be a few degrees beside his body, everywhere the same.
+// Of somebody behind a low wall, the player sees only the head.
+Enemy* CoverFinder::FindPersonInView() const
 {
-  constexpr float kReach = 30.0f, kReachShare = 0.03f, kReachShareWithoutFloor = 0.06f;
-  constexpr hkvVec3 kHead(0.0f, 0.0f, 155.0f);
-  const float reachShare = LooksAtFloor() ? kReachShare : kReachShareWithoutFloor;
-  const Enemy* chosen = nullptr;
+  constexpr float kHalfBody = 25.0f;
+  constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
+  constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
+  Enemy* chosen = nullptr;
   float nearest = 1.0f;
-  for (const Enemy& enemy : EnemyRange())
+  for (Enemy& person : EnemyRange())
   {
-    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.m_IsSelectable)  // friends can't be selected
+    const InteractionOverwrite* talk = GetInteractionOverwrite(&person);
+    if (!person.IsActive() || !person.IsVisible() || !(person.m_IsSelectable || (talk && talk->Enabled)) ||
+        person.GetPosition().GetDistanceTo(m_View.feet) > m_Range + kFarthestFromPerson)
       continue;
-    const hkvVec3 way = enemy.GetPosition() - m_View.eye;
+    const hkvVec3 way = person.GetPosition() - m_View.eye;
     const float distance = way.Dot(m_View.direction);
     hkvVec3 aside = way - m_View.direction * distance;
-    aside.z += std::clamp(-aside.z, 0.0f, enemy.GetBoundingBox().GetExtent().z);
-    const float share = aside.GetLength() / (kReach + distance * reachShare);
+    aside.z += std::clamp(-aside.z, 0.0f, person.GetBoundingBox().GetExtent().z);
+    const float reach = (kHalfBody + distance * kMargin) * (&person == m_Person.Get() ? kLoyalty : 1.0f);
+    const float share = aside.GetLength() / reach;
     if (distance <= 0.0f || share >= nearest ||
-        (CastViewRay(m_View.eye, enemy.GetPosition() + kChest) && CastViewRay(m_View.eye, enemy.GetPosition() + kHead)))
+        (CastViewRay(m_View.eye, person.GetPosition() + kChest) &&
+         CastViewRay(m_View.eye, person.GetPosition() + kHead)))
       continue;
     nearest = share;
-    chosen = &enemy;
+    chosen = &person;
   }
   return chosen;
 }
 
-// Lists places around the enemy. The best ones are behind his back and close to him, but not so far beyond him that the
-// player would lose sight of him after the leap.
-std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& enemy) const
+// Lists places around the person. The best ones are behind his back and close to him, but not so far beyond him that
+// the player would lose sight of him after the leap.
+std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& person) const
 {
   constexpr int kDirections = 18;
-  constexpr float kNearest = 95.0f, kFarthest = 205.0f, kSpacing = 55.0f;
+  constexpr float kSpacing = 55.0f;
   constexpr float kBeside = 100.0f, kHalfPicture = 25.0f, kToCamera = 250.0f;
   constexpr float kCostBeyond = 3.0f, kCostOutside = 5.0f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
-  const hkvVec3 back = -Flatten(enemy.GetDirection());
-  const hkvVec3 towardsAvatar = Flatten(m_View.feet - enemy.GetPosition()).GetNormalized();
+  const hkvVec3 back = -Flatten(person.GetDirection());
+  const hkvVec3 towardsAvatar = Flatten(m_View.feet - person.GetPosition()).GetNormalized();
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   std::vector<Choice> places;
   for (int i = 0; i < kDirections; ++i)
   {
     const hkvVec3 direction = RotateAroundUpAxis(towardsAvatar, 360.0f / kDirections * static_cast<float>(i));
     const float beyond = std::max(direction.GetAngleBetween(towardsAvatar) - kBeside, 0.0f);
-    for (float distance = kNearest; distance <= kFarthest; distance += kSpacing)
+    for (float distance = kNearestToPerson; distance <= kFarthestFromPerson; distance += kSpacing)
     {
-      const hkvVec3 place = enemy.GetPosition() + direction * distance;
+      const hkvVec3 place = person.GetPosition() + direction * distance;
       const hkvVec3 fromCamera = ahead * kToCamera - direction * distance;
       const float outside = std::max(fromCamera.GetAngleBetween(ahead) - kHalfPicture, 0.0f);
       const bool isLastTarget =
-          m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearest * 0.5f;
+          m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearestToPerson * 0.5f;
       places.push_back({direction.GetAngleBetween(back) + beyond * kCostBeyond + outside * kCostOutside +
-                            (distance - kNearest) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
+                            (distance - kNearestToPerson) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
   }
   return places;
 }
 
-// Finds a place from which a blow reaches the enemy at whom the player looks. He shows where to look for its embers.
-std::optional<CoverCandidate> CoverFinder::FindPlaceAtEnemy() const
+// Finds a place from which a blow reaches the person. If only his head can be seen, the mark may be hidden, because his
+// outline shows the player where the leap leads.
+std::optional<CoverCandidate> CoverFinder::FindPlaceBeside(const Enemy& person) const
 {
   constexpr float kShortest = 60.0f;
-  const Enemy* enemy = FindEnemyInView();
-  if (!enemy)
-    return std::nullopt;
-  return ChoosePlace(ListPlacesAround(*enemy), kHighestEmbers, [this, enemy](const CoverCandidate& place) {
+  return ChoosePlace(ListPlacesAround(person), kHead.z, [this, &person](const CoverCandidate& place) {
     return place.target.GetDistanceTo(m_View.feet) >= kShortest && !IsInDanger(place.target) &&
-           GetInstantKillManager().FindApproach(*enemy, place.target);
+           GetInstantKillManager().FindApproach(person, place.target);
   });
 }
