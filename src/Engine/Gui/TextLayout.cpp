@@ -24,6 +24,12 @@ constexpr float kKeyCapTextSize = 0.78f;  // share of the surrounding text's siz
 constexpr float kKeyCapPadding = 0.62f;   // share of the cap's height, for both sides together
 constexpr VColorRef kKeyCapTextColor(240, 232, 212);
 
+// Under texts with an outline lies a soft shadow, because they stand over the scene, which may have any brightness.
+constexpr const char* kGroundTexture = "text_ground";
+constexpr float kGroundSlice = 31.0f;           // pixels
+constexpr hkvVec2 kGroundMargin(26.0f, 16.0f);  // units beside and above the text
+constexpr VColorRef kGroundColor(4, 6, 14, 140);
+
 constexpr VColorRef kOutlineColor(4, 6, 14, 158);
 constexpr hkvVec2 kOutlineOffsets[] = {{-1.0f, -1.0f}, {1.0f, -1.0f}, {-1.0f, 1.0f}, {1.0f, 1.0f}, {0.0f, 1.6f}};
 
@@ -205,6 +211,7 @@ void VTextLayout::Paint(VGraphicsInfo& graphics, const VRectanglef& box, const S
   };
   if (style.outline > 0.0f)
   {
+    PaintGround(graphics, GetBox(box, style.horizontalAlignment, style.verticalAlignment), style.color.a / 255.0f);
     // The five copies of an outline add up. They fade faster than the text, so that their sum fades like it.
     const float alpha = style.color.a / 255.0f;
     const VColorRef color = ScaleAlpha(kOutlineColor, alpha * alpha);
@@ -220,6 +227,15 @@ void VTextLayout::Paint(VGraphicsInfo& graphics, const VRectanglef& box, const S
       if (cell.picture >= 0 && cell.width > 0.0f)
         PaintPicture(graphics, cell, corner, style.color.a);
     });
+}
+
+void VTextLayout::PaintGround(VGraphicsInfo& graphics, const VRectanglef& box, float alpha)
+{
+  VImageState image;
+  image.SetTexture(VGUIManager::GlobalManager().LoadTexture(kGroundTexture));
+  image.color = kGroundColor;
+  image.slice = {{kGroundSlice, kGroundSlice}, {kGroundSlice, kGroundSlice}};
+  graphics.DrawImage(image, {box.min - kGroundMargin, box.max + kGroundMargin}, alpha);
 }
 
 void VTextLayout::PaintPicture(VGraphicsInfo& graphics, const Cell& cell, hkvVec2 position, uint8_t alpha) const

@@ -79,6 +79,7 @@ private:
   void AddLine(size_t firstCell, size_t endCell);
   template <typename Visitor>
   void ForEachCell(const VRectanglef& box, const Style& style, Visitor visit) const;
+  static void PaintGround(VGraphicsInfo& graphics, const VRectanglef& box, float alpha);
   void PaintPicture(VGraphicsInfo& graphics, const Cell& cell, hkvVec2 position, uint8_t alpha) const;
 
   VString m_Text;
