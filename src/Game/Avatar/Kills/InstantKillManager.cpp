@@ -317,10 +317,22 @@ bool InstantKillManager::IsForcedDrain() const
   return victim && victim == m_pForcedDrainTarget.Get();
 }
 
+// Players who let go too early don't know that they must hold the control. After a hit, they still hold it.
+static void ExplainBrokenDrain()
+{
+  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f;
+  if (!isHeld && GetGUIIngame() && GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain"))
+    GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
+}
+
 void InstantKillManager::AbortDrain()
 {
-  if (!IsForcedDrain())
-    ConditionManager::GetSceneConditionManager()->SetFlag(kAbortFlag);
+  ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
+  if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag))
+    return;
+  conditions.SetFlag(kAbortFlag);
+  if (m_pVictim && m_pVictim->m_BloodPoints > 0)
+    ExplainBrokenDrain();
 }
 
 bool InstantKillManager::Abort()
@@ -346,14 +358,6 @@ bool InstantKillManager::Abort()
 
 // End
 
-// Players who let go too early don't know that they must hold the control. After a hit, they still hold it.
-static void ExplainBrokenDrain()
-{
-  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f;
-  if (!isHeld && GetGUIIngame() && GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain"))
-    GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
-}
-
 void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
 {
   if (!m_pCurrentKill || m_pCurrentKill->m_pCutscene.Get() != &cutscene)
@@ -364,8 +368,6 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   Enemy* victim = m_pVictim.Get();
   if (isAborted && victim && victim->IsActive() && !m_pForcedDrainTarget && victim->m_BloodPoints == 0)
     victim->Kill(true, hkvVec3::Unset(), nullptr);
-  else if (isAborted && victim && victim->IsActive())
-    ExplainBrokenDrain();
   if (m_pCurrentKill->m_eKind == KillType_Drain && victim && victim->IsActive())
     m_pAvatar->ContinueToDrain();
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
