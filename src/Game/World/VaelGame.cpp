@@ -128,6 +128,7 @@ void VaelGame::Update()
     m_CheatMenu = nullptr;
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
+  m_GraceTime = std::max(0.0f, m_GraceTime - seconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
   m_CinematicDialog.holdTime = std::max(0.0f, m_CinematicDialog.holdTime - realSeconds);
   GrannyFileCache::UpdatePendingJobs();
@@ -228,6 +229,7 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
 
 void VaelGame::OnLastBlockPopped(BlockKind kind)
 {
+  constexpr float kGraceAfterScene = 4.0f;  // seconds; the picture may still be fading in
   if (kind == BlockKind::CameraManager)
     m_CameraManager->TakeOver();
   if (kind == BlockKind::Gui && GetPlayGameMode())
@@ -235,8 +237,11 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
     m_GUIIngame->SetVisible(true);
     m_AwarenessRadar->m_IsEnabled = true;
   }
-  if (kind == BlockKind::Borders)  // not only in play mode, or the bars might stay forever
-    GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();
+  if (kind == BlockKind::Borders)
+  {
+    m_GraceTime = kGraceAfterScene;
+    GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();  // in all modes, or the bars might stay forever
+  }
 }
 
 // Camera
@@ -347,6 +352,7 @@ void VaelGame::OnSceneUnloaded()
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};
+  m_GraceTime = 0.0f;
   ++m_SceneNumber;  // the owners of blocks that have just been removed won't remove others
   m_SkipRequest = SkipRequest::None;
   m_IsSkipBlocked = false;

@@ -7,6 +7,7 @@
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/World/VaelGame.h"
 
 // Weapons and grenades
 
@@ -20,7 +21,7 @@ static bool IsWithinShootingRange(const AIContext& ai)
 static bool WantsToUseGrenade(const AIContext& ai)
 {
   const AIGrenadeSet* set = ai.knowledge->grenadeSet;
-  return set && DrawChance(set->ChanceToUseGrenade);
+  return set && !VaelGame::Get()->IsGracePeriod() && DrawChance(set->ChanceToUseGrenade);
 }
 
 static const AIConditionDescriptor s_WeaponConditions[] = {
