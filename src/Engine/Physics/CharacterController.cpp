@@ -243,10 +243,18 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
                            GetStepAside(*m_Actor, embedded, seconds);
   if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
     return {};
-  move.MoveSideways(sideways);
-  // Without gravity, a character that leaps onto somebody's head would stay at that height for good.
-  passesCharacters = !m_IsGravityEnabled;
-  move.MoveVertically(motion.z, FollowsGround(motion) ? m_StepHeight : 0.0f);
+  const bool followsGround = FollowsGround(motion);
+  // The way up a slope lifts the capsule before it looks for a step. In a long frame, it would climb higher steps.
+  constexpr float kLongestRise = 2.0f;  // cm
+  const int parts = followsGround ? 1 + static_cast<int>(std::max(motion.z, 0.0f) / kLongestRise) : 1;
+  for (int i = 0; i < parts; ++i)
+  {
+    passesCharacters = false;
+    move.MoveSideways(sideways / static_cast<float>(parts));
+    // Without gravity, a character that leaps onto somebody's head would stay at that height for good.
+    passesCharacters = !m_IsGravityEnabled;
+    move.MoveVertically(motion.z / static_cast<float>(parts), followsGround ? m_StepHeight : 0.0f);
+  }
 
   m_IsOnGround = move.GetGround().has_value();
   if (m_IsOnGround)

@@ -74,6 +74,24 @@ TEST_F(CharacterControllerTest, ClimbsStepsUpToTheStepHeightAtAnySpeedAndSize)
   }
 }
 
+// On its way up a slope, a character moves itself upwards, too.
+TEST_F(CharacterControllerTest, ALongFrameClimbsNoHigherSteps)
+{
+  m_Scenery.AddSolidBox({100, -100, 0}, {2000, 100, 32});
+  for (const float seconds : {kStep, 0.1f, 0.25f})
+  {
+    m_Walker->SetPosition({});
+    RunSteps(2);
+    for (float time = 0.0f; time < 1.0f; time += seconds)
+    {
+      GetEntity(m_Walker).IncMotionDeltaUser(hkvVec3(450, 0, 135) * seconds);
+      RunSteps(1, seconds);
+    }
+    RunSteps(10);
+    EXPECT_NEAR(GetPosition(m_Walker).z, 0, 1) << "in frames of " << seconds << " s";
+  }
+}
+
 TEST_F(CharacterControllerTest, KeepsToStairsUpAndDownWithAndWithoutGravity)
 {
   m_Scenery.AddStairs({100, 0, 0}, 20);

@@ -85,6 +85,7 @@ CapsuleMove::Slide CapsuleMove::SlideAlongWalls(float lift, const hkvVec3& motio
 void CapsuleMove::MoveSideways(const hkvVec3& motion)
 {
   constexpr float kGain = 0.05f;  // cm that the second try must gain
+  m_Lift = 0.0f;
   Slide slide = SlideAlongWalls(0.0f, motion);
   const auto isLow = [](const ShapeContact& hit) { return hit.normal.z >= kWallNormalZ; };
   if (std::ranges::any_of(slide.obstacles, isLow))
@@ -135,6 +136,7 @@ bool CapsuleMove::CanStandOn(const ShapeContact& contact) const
 void CapsuleMove::MoveVertically(float distance, float settleDistance)
 {
   constexpr float kTolerance = 0.2f;  // cm; keeps a standing capsule on its ground
+  m_Ground.reset();
   if (distance > 0.0f)
     SlideVertically(distance);
   const float depth = m_Settings.groundClearance + std::max(-distance, 0.0f) + settleDistance + kTolerance;
