@@ -73,6 +73,7 @@ public:
     m_Carrier = carrier;
     const VString bone = m_BoneName.IsEmpty() ? target->GetBoneName() : m_BoneName.AsChar();  // null for none
     m_Bone = carrier->FindGrannyBone(bone.AsChar());
+    ExecEachFrame();  // in a long frame, the player would see it somewhere else
   }
   void ExecEachFrame() override
   {
