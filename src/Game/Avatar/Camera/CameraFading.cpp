@@ -79,8 +79,9 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target's back hides somebody who fights him.
-static bool HidesOpponent(const Body& target)
+// Returns whether the target hides somebody who fights him. A target who fills the picture always does: opponents come
+// from everywhere.
+static bool HidesOpponent(const Body& target, bool fillsPicture)
 {
   constexpr float kReach = 2500.0f;  // guards shoot from so far away
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
@@ -91,9 +92,11 @@ static bool HidesOpponent(const Body& target)
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
-    if (enemy.IsActive() && enemy.IsVisible() && enemy.GetAI() && enemy.GetAI()->IsHostile() &&
-        eye.GetDistanceTo(chest) < kReach && StandsBefore(target, kHalfBack, chest) &&
-        !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
+    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
+        eye.GetDistanceTo(chest) > kReach)
+      continue;
+    if (fillsPicture || (StandsBefore(target, kHalfBack, chest) &&
+                         !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera})))
       return true;
   }
   return false;
@@ -106,12 +109,14 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
   constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
+  constexpr float kClose = 0.5f;      // a wall behind him leaves the camera little room
   constexpr float kVigilance = 1.5f;  // seconds; an opponent who steps behind a door or a pillar comes out again
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
   m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
-  m_VigilantSeconds = HidesOpponent(body) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
+  const bool fillsPicture = m_CurrentMode->GetCloseness() > kClose;
+  m_VigilantSeconds = HidesOpponent(body, fillsPicture) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   const hkvVec3 aim = GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar;
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f ||
          (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));
