@@ -156,6 +156,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_IsMirrored = orbit.m_IsMirrored;
   m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;
   m_SecondsStanding = orbit.m_SecondsStanding;
+  m_ClearDistance = orbit.m_ClearDistance;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
@@ -242,6 +243,7 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
     if (m_TargetMotion.GetLength() > kLeap)
       ForgetWalls();
     ChooseSide();
+    ChooseDistance();
     ChooseShoulder();
   }
   UpdateWantedPosition(blend, seconds);

@@ -86,6 +86,9 @@ private:
   Offset GetUsualOffset() const;
   bool HasViewBeside(float side, float space) const;
   void ChooseSide();
+  float FindClearDistance() const;
+  void ChooseDistance();
+  float GetFreeShare(const hkvVec3& start, const hkvVec3& way, float radius) const;
   void SlideAside(float radius);
   float FindHop() const;
   void RiseOverHead(float radius);
@@ -110,6 +113,7 @@ private:
     float side;
     float leastRoom;  // smallest distance between the orbit's centre and the camera
   };
+  static constexpr float kAnyDistance = std::numeric_limits<float>::max();
   static constexpr float kFullGlance = 40.0f;    // degrees
   static constexpr float kFullNod = 20.0f;       // degrees
   static constexpr float kHalfPicture = 25.0f;   // degrees below the middle that show him
@@ -127,9 +131,10 @@ private:
 
   Offset m_WantedOffset;
   Offset m_Offset;
-  bool m_IsMirrored = false;          // a wall has moved the camera over his other shoulder
-  float m_SecondsOnWrongSide = 0.0f;  // time for which the other side has been better
-  float m_SecondsStanding = 0.0f;     // time since the target has moved
+  bool m_IsMirrored = false;             // a wall has moved the camera over his other shoulder
+  float m_SecondsOnWrongSide = 0.0f;     // time for which the other side has been better
+  float m_SecondsStanding = 0.0f;        // time since the target has moved
+  float m_ClearDistance = kAnyDistance;  // from farther away, walls would hide what is beside the target
   Shoulder m_Shoulder;
   Angles m_Current;      // approaches m_Wanted
   Angles m_Base;         // angles of the target when the camera last turned with it

@@ -32,6 +32,11 @@ static hkvVec3 MakeSideways(float yaw)
   return {-std::sin(yaw / kDegreesPerRadian), std::cos(yaw / kDegreesPerRadian), 0.0f};
 }
 
+static bool IsNearAngle(float degrees, float other, float tolerance)
+{
+  return std::abs(std::remainder(degrees - other, 360.0f)) < tolerance;
+}
+
 static bool IsSphereFree(const hkvVec3& center, float radius)
 {
   return GetPhysicsScene()->overlapSphereShapes({center, radius}, kCameraFilter) == 0;
@@ -140,6 +145,7 @@ void OrbitCameraMode::ForgetWalls()
   m_Rise = m_Lift = m_Hop = m_Slide = m_Glance = 0.0f;
   m_Room = std::numeric_limits<float>::max();
   m_IsMirrored = false;
+  m_ClearDistance = kAnyDistance;
   m_Shoulder = {};
 }
 
@@ -169,7 +175,7 @@ void OrbitCameraMode::MoveBeforeWalls(bool isSmoothed)
   // position does so anyway.
   const auto limitShare = [&](float& share, const hkvVec3& way, float width) {
     const float glided = isSmoothed ? 1.0f : std::lerp(share, 1.0f, returnShare);
-    share = std::min(CameraSweepFraction(start, way, width), glided);
+    share = std::min(GetFreeShare(start, way, width), glided);
     return way * share;
   };
   const hkvVec3 motion = m_CameraPosition - start;
@@ -361,6 +367,56 @@ void OrbitCameraMode::ChooseSide()
   m_SecondsOnWrongSide = 0.0f;
 }
 
+// Returns the largest distance from which the camera sees what is on both sides of the target, provided that it has
+// room there.
+float OrbitCameraMode::FindClearDistance() const
+{
+  constexpr float kView = 35.0f, kViewBehindHim = 60.0f;  // distances aside from the camera, and from him
+  constexpr float kRadius = 10.0f;                        // of a line of sight
+  constexpr float kHeight = 165.0f;  // above the target's feet; the camera rises to look over what is lower
+  const Angles level{m_Wanted.yaw, 0.0f};
+  const Offset usual{m_WantedOffset.distance, kHeight, GetUsualOffset().side};
+  const hkvVec3 center = GetOrbitCenter(usual), motion = GetMotion(usual, level, 0.0f);
+  const hkvVec3 left = MakeSideways(level.yaw), back = GetMotion({usual.distance, kHeight, 0.0f}, level, 0.0f);
+  const hkvVec3 camera = center + motion * CameraSweepFraction(center, motion, ComputeNearPlaneRadius());
+  float clear = kAnyDistance;
+  for (const float side : {usual.side + std::copysign(kView, usual.side), -std::copysign(kViewBehindHim, usual.side)})
+  {
+    const hkvVec3 seen = center + left * (side * CameraSweepFraction(center, left * side, kRadius));
+    if (CameraSweepFraction(seen, camera - seen, kRadius / 2.0f) < 1.0f)
+      clear = std::min(clear, CameraSweepFraction(seen, back, kRadius) * usual.distance);
+  }
+  return clear;
+}
+
+// Brings the camera to a target who stands still if the frame of the door through which he has come, or a pillar behind
+// him, hides what is beside him. While he runs or the player looks around, it is soon out of the way.
+void OrbitCameraMode::ChooseDistance()
+{
+  constexpr float kTimeToSettle = 0.3f;   // seconds
+  constexpr float kRate = 3.0f;           // per second
+  constexpr float kLookingAround = 3.0f;  // degrees by which the view lags behind the player's hand
+  if (!GetPhysicsScene() || m_Manager.IsPlayerAiming())
+    return;
+  const bool isFixed = IsInCover() || m_WantedOffset.distance < kNear;
+  const bool isSettled = m_SecondsStanding > kTimeToSettle && IsNearAngle(m_Wanted.yaw, m_Current.yaw, kLookingAround);
+  const float clear = isFixed ? kAnyDistance : FindClearDistance();
+  const float present = std::min(m_ClearDistance, m_WantedOffset.distance);
+  if (clear == kAnyDistance)
+    m_ClearDistance = kAnyDistance;
+  else if (clear > present || isSettled)
+    m_ClearDistance = std::lerp(present, clear, std::min(kRate * m_FrameSeconds, 1.0f));
+}
+
+// Returns the fraction of the way to the camera that is free. It treats the frame of a door as a closed door if the
+// camera should stay on the target's side.
+float OrbitCameraMode::GetFreeShare(const hkvVec3& start, const hkvVec3& way, float radius) const
+{
+  const float behind = way.Dot(GetMotion({.distance = 1.0f, .side = 0.0f}, {m_Wanted.yaw, 0.0f}, 0.0f));
+  const float share = behind > m_ClearDistance ? m_ClearDistance / behind : 1.0f;
+  return std::min(CameraSweepFraction(start, way, radius), share);
+}
+
 // Moves the camera sideways until the target is near the edge of the picture. From right behind him, it would see
 // nothing but his back, and a camera that lags behind a running target would lose him.
 void OrbitCameraMode::SlideAside(float radius)
@@ -456,12 +512,7 @@ bool OrbitCameraMode::HasLittleRoom() const
 float OrbitCameraMode::MeasureRoom(const Offset& offset, const Angles& angles) const
 {
   const hkvVec3 motion = GetMotion(offset, angles, 0.0f);
-  return CameraSweepFraction(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
-}
-
-static bool IsNearAngle(float degrees, float other, float tolerance)
-{
-  return std::abs(std::remainder(degrees - other, 360.0f)) < tolerance;
+  return GetFreeShare(GetOrbitCenter(offset), motion, ComputeNearPlaneRadius()) * motion.GetLength();
 }
 
 void OrbitCameraMode::ChooseShoulder()

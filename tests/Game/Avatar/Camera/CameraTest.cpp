@@ -372,6 +372,33 @@ TEST_F(CameraTest, KeepsTheMiddleOfThePictureFreeWhenAWallComesCloser)
   }
 }
 
+// Outside, the wall around the door would fill half of the picture, and hide who is in the room. Whoever runs through
+// it isn't followed so closely.
+TEST_F(CameraTest, ComesThroughTheDoorToATargetWhoStopsBehindIt)
+{
+  constexpr float kInside = 12.0f;  // the wall's surface
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-kInside, 55, 0}, {kInside, 1000, 400});
+  scenery.AddSolidBox({-kInside, -1000, 0}, {kInside, -55, 400});
+  for (const bool usesPad : {false, true})
+  {
+    if (usesPad)
+      UsePad();
+    m_Target->SetPosition({-100, 0, 0});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Walk);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    while (m_Target->GetPosition().x < 60.0f)
+    {
+      m_Target->IncPosition({3, 0, 0});
+      RunFrames();
+    }
+    EXPECT_LT(GetCamera().GetPosition().x, -100.0f) << (usesPad ? "pad" : "mouse");
+    RunSeconds(3.0f);
+    EXPECT_GT(GetCamera().GetPosition().x, kInside) << (usesPad ? "pad" : "mouse");
+  }
+}
+
 // From the height of his eyes, his face would fill the picture.
 TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstAWall)
 {
@@ -629,4 +656,27 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
     EXPECT_GT(bill.GetOpacity(), 0.3f) << distance;
     EXPECT_LT(bill.GetOpacity(), 0.7f) << distance;
   }
+}
+
+// A charge is over within a second.
+TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesAnOpponent)
+{
+  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  m_Scenery.AddFloor();
+  CameraManager& manager = GetGame().GetCameraManager();
+  VisBaseEntity_cl* target = Spawn("VisBaseEntity_cl", {500, 500, 0});
+  manager.SwitchModeWithTarget(target, kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+  const hkvVec3 behindHim = target->GetPosition() + Flatten(target->GetPosition() - GetMainCamera()->GetPosition());
+  Enemy& bill = GetGuard("bill");
+  bill.SetPosition(behindHim + hkvVec3(0, 150, 0));
+  RunSeconds(1.0f);
+  EXPECT_EQ(target->GetOpacity(), 1.0f);
+  bill.SetPosition(behindHim);
+  RunSeconds(0.3f);
+  EXPECT_LT(target->GetOpacity(), 0.6f);
+  bill.SetPosition(behindHim + hkvVec3(0, 150, 0));
+  RunSeconds(3.0f);
+  EXPECT_EQ(target->GetOpacity(), 1.0f);
 }
