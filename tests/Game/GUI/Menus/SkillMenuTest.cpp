@@ -67,16 +67,14 @@ TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
 {
   Open(2);
   Learn({"vampiric_vision"});
-  Click("shadow_path");
-  EXPECT_TRUE(Shows("ui_skills_shadow_path"));
-  Click("shadow_path yes_button");
-  EXPECT_TRUE(IsLearned("shadow_path"));
-  Click("vision_devices");
-  EXPECT_TRUE(Shows("ui_skills_vision_devices"));
-  EXPECT_FALSE(Shows("ui_skillmenu_buy_q")) << "the question would hide the text before anybody has read it";
-  Click("vision_devices");
-  EXPECT_TRUE(Shows("ui_skillmenu_buy_q"));
-  Tap("KB_ESC KB_ESC");
+  for (const char* skill : {"shadow_path", "vision_devices"})
+  {
+    Click(skill);
+    EXPECT_TRUE(Shows("ui_skillmenu_buy_q")) << "every gift asks at the first click";
+    Click("yes_button");
+    EXPECT_TRUE(IsLearned(skill));
+  }
+  Tap("KB_ESC");
   EXPECT_EQ(GetMode(), "PlayGameMode") << "Escape closes what the mouse has opened at once";
 }
 

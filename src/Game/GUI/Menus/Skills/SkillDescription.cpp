@@ -4,6 +4,7 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Texts/TextTable.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <string>
@@ -54,6 +55,14 @@ float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VStr
     if (const float number = GetSkillNumber(skill, skill.m_Name + "_" + ending); !std::isnan(number))
       return number;
   return std::numeric_limits<float>::quiet_NaN();
+}
+
+const SkillManager::LearnableSkill* FindShownRecord(const SkillManager& skills, const VString& skillId)
+{
+  const std::vector<SkillManager::LearnableSkill>& records = skills.GetLearnableSkills();
+  const auto record =
+      std::ranges::find(records.rbegin(), records.rend(), skillId, &SkillManager::LearnableSkill::m_Name);
+  return record != records.rend() ? &*record : nullptr;
 }
 
 VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse)

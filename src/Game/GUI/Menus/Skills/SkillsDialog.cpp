@@ -245,10 +245,7 @@ void SkillsDialog::ShowDescription(const VString& skillId)
                                    : m_Marker->IsEnabled()       ? "ui_skillmenu_canchoose"
                                                                  : "ui_skillmenu_canlearn");
   GetContext()->SetFocus(m_Description);
-  const std::vector<SkillManager::LearnableSkill>& records = skills->GetLearnableSkills();
-  const auto record =  // if there are several records with this name, the last one counts
-      std::ranges::find(records.rbegin(), records.rend(), skillId, &SkillManager::LearnableSkill::m_Name);
-  if (record != records.rend())
+  if (const SkillManager::LearnableSkill* record = FindShownRecord(*skills, skillId))
     items.Require("description")
         .SetText(DescribeSkill(*record, skills->IsLearned(skillId), GetContext()->IsMouseActive()));
 }

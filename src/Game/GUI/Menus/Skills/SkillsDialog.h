@@ -69,6 +69,7 @@ private:
   void OnMenuTick(float seconds) override;
   int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
+  void AskToBuy(const SkillManager& skills, const VString& skillId);
   void Buy(VString skillId);
   void UpdateIcons();
 
@@ -77,8 +78,6 @@ private:
   VSmartPtr<VDlgControlBase> m_Marker;   // enabled while the player navigates in this tree
   // The mouse reaches trees and gifts alike, so that one press of Escape then closes the menu, as its button does.
   bool m_WasEnteredByClick = false;
-  VString m_DescribedSkill;
-  float m_SecondsToRead = 0.0f;  // remaining time in which a click only selects the described skill
 };
 
 SkillManager* FindSkillManager();  // the avatar's skill manager; null if there is no avatar

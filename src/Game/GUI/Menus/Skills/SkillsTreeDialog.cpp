@@ -1,12 +1,15 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/ImageStates.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/GUI/Menus/Skills/SkillsDialog.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 
@@ -44,9 +47,7 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   const VSmartPtr<VDlgControlBase> icon = m_Icons.GetCurrentItem();
   owner.Flicker(icon);
   if (icon)
-    OnIconFocused(icon->GetIDName(), false);
-  if (m_WasEnteredByClick)
-    m_SecondsToRead = 0.0f;  // that was the first click on the icon
+    OnIconFocused(icon->GetIDName(), m_WasEnteredByClick && IsMouseOnIcon());
 }
 
 int SkillsTreeDialog::FindIconUnderMouse() const
@@ -58,9 +59,8 @@ int SkillsTreeDialog::FindIconUnderMouse() const
   return icon != m_Icons.items.end() ? static_cast<int>(icon - m_Icons.items.begin()) : -1;
 }
 
-void SkillsTreeDialog::OnMenuTick(float seconds)
+void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
 {
-  m_SecondsToRead -= seconds;
   if (!m_Owner || !m_Marker->IsEnabled())
     return;
   if (IsTriggered(kTrigger_Back))
@@ -79,27 +79,32 @@ void SkillsTreeDialog::OnMenuTick(float seconds)
     OnIconFocused(choice.name, choice.confirmed);
 }
 
-// The first click on a skill whose description has just appeared only selects it: the question would hide the text.
 void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
 {
-  constexpr float kSecondsToRead = 0.7f;
-  if (std::exchange(m_DescribedSkill, skillId) != skillId)
-    m_SecondsToRead = kSecondsToRead;
-  const bool isFirstClick = isActivated && IsMouseClicked() && std::exchange(m_SecondsToRead, 0.0f) > 0.0f;
   const SkillManager* skills = FindSkillManager();
   if (VImageStates* images = m_Marker->GetImageStates())
     images->RestartAnimation();
   m_Owner->ShowDescription(skillId);
   const bool canBuy = skills && skills->CanLearnSkill(skillId);
-  if (isActivated && canBuy && !isFirstClick)
-  {
-    PlayMenuSound(kMenuSound_Confirm);
-    MessageBoxDialog::Show(GetContext(), "ui_skillmenu_buy_q", MessageBoxMode::YesNo, false,
-                           BindWeakly(&SkillsTreeDialog::Buy, skillId));
-  }
-  else if (isActivated && !isFirstClick && skills && !skills->IsLearned(skillId))
+  if (isActivated && canBuy)
+    AskToBuy(*skills, skillId);
+  else if (isActivated && skills && !skills->IsLearned(skillId))
     m_Owner->RefuseSkill(skillId);
   m_Owner->SetHelpText(canBuy ? "ui_skillmenu_buy" : "");
+}
+
+// The question tells what the skill does, because it hides the description, which the player may not have read yet.
+void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skillId)
+{
+  constexpr const char* kQuestion = "ui_skillmenu_buy_q";
+  PlayMenuSound(kMenuSound_Confirm);
+  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, true,
+                         BindWeakly(&SkillsTreeDialog::Buy, skillId));
+  const SkillManager::LearnableSkill& record = *FindShownRecord(skills, skillId);  // what can be bought has one
+  const TextTable& texts = GetGameGlobals()->GetTexts();
+  MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
+      texts.GetText(("ui_skills_" + skillId).View()) + "\n" + DescribeEffect(record, GetContext()->IsMouseActive()) +
+      "\n" + texts.GetText(kQuestion));
 }
 
 void SkillsTreeDialog::Buy(VString skillId)
