@@ -346,9 +346,11 @@ void AwarenessRadar::TellState()
 {
   const bool isHostile = m_State == Hostile;
   PlaySoundEvent(isHostile ? "vael/sfx/aiStingerInHostile" : "vael/sfx/aiStingerInSuspicious");
-  GetGUIIngame()->QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
+  GUIIngame& hud = *GetGUIIngame();
+  hud.WithdrawNotice(isHostile ? "ui_notice_ai_suspicious" : "ui_notice_ai_hostile");  // true no longer
+  hud.QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
   if (isHostile)  // "No hunt since the last goal" must not come up in a hunt
-    GetGUIIngame()->DropWaitingEventTexts();
+    hud.DropWaitingEventTexts();
 }
 
 // Tells the player that he is safe, but only after some seconds. Guards may calm down for a moment between two actions

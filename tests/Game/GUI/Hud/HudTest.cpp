@@ -166,6 +166,16 @@ TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
+TEST_F(HudTest, AnAlarmDoesNotWaitForTheWordThatSomebodyHeardSomething)
+{
+  for (const int state : {AwarenessRadar::Suspicious, AwarenessRadar::Hostile})
+  {
+    GetAwarenessRadar()->SetAwarenessState(state);
+    RunSeconds(0.5f);
+  }
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_hostile"));
+}
+
 TEST_F(HudTest, RewardsThatWaitDoNotComeUpInAHunt)
 {
   for (const char* text : {"1", "2", "3", "No hunt"})
