@@ -31,6 +31,7 @@ void ChallengeClock::AddPenalty(const char* causeTextId)
   GameGlobals& globals = *GetGameGlobals();
   const int seconds = globals.GetConstants().challenge.penalty;
   globals.m_LevelTime += static_cast<float>(seconds);
+  GetGUIIngame()->ShowTimePenalty(seconds);
   GetGUIIngame()->ShowEventText(
       globals.GetTexts().GetTextWithArgument(causeTextId, FormatString("%i", seconds).View()));
 }

@@ -35,6 +35,7 @@ public:
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
+  void ShowTimePenalty(int seconds);                             // above the clock of a challenge
   void InviteToGifts();  // to spend a new point, as soon as nobody notices the player, or in the middle of a fight
   int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);

@@ -1,4 +1,5 @@
 #include "Engine/Gui/Context.h"
+#include "Engine/Gui/Tween.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
@@ -163,6 +164,20 @@ void GUIIngame::MarkLastGuards()
       SetMissionMarker(getName(marked++), enemy.GetPosition() + kAboveHead);
   for (; marked < kMostMarked; ++marked)
     RemoveMissionMarker(getName(marked));
+}
+
+void GUIIngame::ShowTimePenalty(int seconds)
+{
+  constexpr float kTimeToNotice = 2.0f, kFadeTime = 0.5f;  // seconds
+  if (!m_ChallengeDialog)
+    return;
+  VDlgControlBase& penalty = m_ChallengeDialog->Items().Require("penalty");
+  penalty.SetText(
+      GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_penalty", FormatString("%i", seconds).View()));
+  penalty.ClearTweens();
+  penalty.SetAlpha(1.0f);
+  penalty.Animate<WaitTween>(TweenMode::Queue, kTimeToNotice);
+  penalty.Animate<AlphaTween>(TweenMode::Queue, 0.0f, kFadeTime);
 }
 
 void GUIIngame::UpdateChallengePanel()
