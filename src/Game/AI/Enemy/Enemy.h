@@ -111,7 +111,8 @@ public:
   // Harm (EnemyHarm.cpp)
   // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
-  bool TakeBlow();  // takes one hit point; returns false if none is left
+  bool TakeBlow();   // takes one hit point; returns false if none is left
+  void BreakFree();  // from a drain: a boss, whom it doesn't confuse, acts before he can be attacked again
   // True for a short time after a blow, in which the enemy lies on the ground and can't be attacked again.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
   bool IsStunned() const { return m_RecoveryTime > kTimeToAct; }  // in the first part of that time

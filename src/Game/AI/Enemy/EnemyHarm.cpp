@@ -65,6 +65,12 @@ bool Enemy::TakeBlow()
   return true;
 }
 
+void Enemy::BreakFree()
+{
+  if (IsBoss())
+    m_RecoveryTime = kTimeToAct;
+}
+
 void Enemy::UpdateRecovery()
 {
   constexpr float kLongestFrame = 0.05f;  // a behaviour tree needs several frames to act, however long they are

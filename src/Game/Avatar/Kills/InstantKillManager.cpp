@@ -368,6 +368,8 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   Enemy* victim = m_pVictim.Get();
   if (isAborted && victim && victim->IsActive() && !m_pForcedDrainTarget && victim->m_BloodPoints == 0)
     victim->Kill(true, hkvVec3::Unset(), nullptr);
+  else if (isAborted && victim && victim->IsActive())
+    victim->BreakFree();
   if (m_pCurrentKill->m_eKind == KillType_Drain && victim && victim->IsActive())
     m_pAvatar->ContinueToDrain();
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
