@@ -328,6 +328,7 @@ void Avatar::OnKillPressed()
   GetSelectionManager()->BeginPress();
   m_HasTriedToDrain = false;
   m_KillTarget = GetSelectionManager()->GetOfferedObject();
+  GetInstantKillManager().BeginPress(VCast<Enemy>(m_KillTarget.Get()));
   const bool isDraining = GetInstantKillManager().IsDraining();
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
   // drain, this is one that follows the release, while the avatar lets go of the victim.

@@ -211,8 +211,17 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
   return candidates[static_cast<size_t>(EngineRand()) * candidates.size() / (kEngineRandMax + 1)];
 }
 
+void InstantKillManager::BeginPress(Enemy* target)
+{
+  constexpr float kTimeToStrike = 1.0f;  // a drain begins half of it after the press
+  m_Surprised = target && !MayParry(*target) ? target : nullptr;
+  m_SecondsOfSurprise = kTimeToStrike;
+}
+
 bool InstantKillManager::MayParry(const Enemy& victim) const
 {
+  if (&victim == m_Surprised.Get() && m_SecondsOfSurprise > 0.0f)
+    return false;
   const AICharacterType type = victim.GetCharacterType();
   const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;
   return canCounter && victim.GetState() == kEnemyState_Normal && !IsBehindObject(&victim, m_pAvatar) &&
@@ -337,6 +346,7 @@ void InstantKillManager::AbortDrain()
 
 bool InstantKillManager::Abort()
 {
+  m_SecondsOfSurprise -= Vision::GetTimer()->GetTimeDifference();
   if (!m_pCurrentKill)
     return false;
   Cutscene* cutscene = m_pCurrentKill->m_pCutscene.Get();

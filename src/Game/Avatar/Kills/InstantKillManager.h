@@ -67,6 +67,9 @@ public:
 
   // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
+  // Call this when the player presses the control of takedowns. If the target hasn't seen the avatar coming by then, he
+  // doesn't parry that blow: the prompt has promised it.
+  void BeginPress(Enemy* target);
   bool MayParry(const Enemy& victim) const;  // only guards who see the avatar coming can do so
   // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
@@ -106,7 +109,9 @@ private:
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
+  VWeakPtr<Enemy> m_Surprised;       // hadn't seen the avatar when the player pressed the control
+  float m_SecondsOfSurprise = 0.0f;  // in which he doesn't parry
+  bool m_HoldsAvatar = false;        // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
   bool m_IsLastBlow = false;        // the victim doesn't parry, and has no other hit point
