@@ -86,7 +86,6 @@ bool SelectionManager::IsOffered(uint32_t requested) const
 
 void SelectionManager::BeginPress()
 {
-  constexpr float kTimeToRead = 0.3f;  // seconds
   const bool isRead = m_Prompt->IsOpen() && m_Time >= m_HighlightTime + kTimeToRead;
   m_ReadObject = isRead ? m_Highlighted.object.Get() : nullptr;
 }

@@ -286,8 +286,9 @@ void SelectionManager::OfferTeleportTarget()
 }
 
 // The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
-// guards walk away or behind chimneys, while the player reacts to the prompt. Something else for the same control has
-// priority, and so has a guard whom he may want to strike.
+// guards walk away or behind chimneys, while the player reacts to the prompt. The same is true when another prompt has
+// just taken its place. After that, something else for the same control has priority, and so has a guard whom he may
+// want to strike.
 void SelectionManager::KeepShownChoices()
 {
   constexpr float kTimeToReact = 0.6f;  // seconds
@@ -300,12 +301,14 @@ void SelectionManager::KeepShownChoices()
     auto& [shown, time] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
+    const bool hasPrompt = slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get();
+    const bool isUnread = object && isOther && hasPrompt && m_Time < m_HighlightTime + kTimeToRead;
     const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
                              (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
     const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
-    if (slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get())
+    if (hasPrompt && !isUnread)
       m_Shown[index] = {slot, m_Time};
-    else if (!object || isOther || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
+    else if (!object || (isOther && !isUnread) || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
       shown = {};
     else if (GetActions(*object, GetObjectBBoxDistance(*object) - walkedAway, shown.position) & shown.actions & actions)
       slot = shown;
@@ -314,7 +317,8 @@ void SelectionManager::KeepShownChoices()
 
 VisTypedEngineObject_cl* SelectionManager::GetOfferedObject() const
 {
-  return (m_Highlighted.object ? m_Highlighted : m_Shown[kSlot_Interaction].candidate).object.Get();
+  const VWeakPtr<VisTypedEngineObject_cl>& shown = m_Shown[kSlot_Interaction].candidate.object;
+  return (shown ? shown : m_Highlighted.object).Get();
 }
 
 // Markers

@@ -62,7 +62,7 @@ public:
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
-  // The highlighted object or, if there is none, the one whose prompt the player has seen a moment ago.
+  // The object whose prompt the player sees, or has seen until a moment ago.
   VisTypedEngineObject_cl* GetOfferedObject() const;
   bool CanDrain(const VisTypedEngineObject_cl* object) const;  // only true for the highlighted object
 
@@ -92,6 +92,7 @@ private:
   };
   // A person to whom a prompt belongs may walk this far while the player reads it and presses the control, in cm.
   static constexpr float kWayDuringPress = 150.0f;
+  static constexpr float kTimeToRead = 0.3f;  // seconds in which the player notices that there is a new prompt
   struct ShownChoice
   {
     SelectionCandidate candidate;
