@@ -1,9 +1,13 @@
 #include "tests/Drive/OddPlaces.h"
 
 #include "Engine/Navigation/NavMeshResource.h"
+#include "Engine/Physics/CollisionGroups.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
 
 OddPlaces::OddPlaces(unsigned int seed) : m_Random(seed), m_Zone(ZoneSceneManager::Get()->GetCurrentZone()) {}
 
@@ -63,4 +67,16 @@ bool OddPlaces::FindFloor(hkvVec3& place)
   const std::optional<hkvVec3> floor = VaelGame::Get()->m_Avatar->FindGroundBelow(place + kAbove, kDown);
   place.z = floor ? floor->z : place.z;
   return floor.has_value();
+}
+
+bool OddPlaces::IsPierced(const GrannyEntity& body)
+{
+  constexpr BoneIndices kNeighbours[][2] = {{BONE_HIPS, BONE_SPINE2},        {BONE_SPINE2, BONE_HEAD},
+                                            {BONE_HIPS, BONE_LEFT_LEG},      {BONE_HIPS, BONE_RIGHT_LEG},
+                                            {BONE_LEFT_LEG, BONE_LEFT_FOOT}, {BONE_RIGHT_LEG, BONE_RIGHT_FOOT}};
+  return std::ranges::any_of(kNeighbours, [&](const auto& bones) {
+    const hkvVec3 from = body.GetBonePosition(bones[0]), to = body.GetBonePosition(bones[1]);
+    return !AITraceLine(from, to, nullptr, kCollisionMask_Geometry) ||
+           !AITraceLine(to, from, nullptr, kCollisionMask_Geometry);
+  });
 }

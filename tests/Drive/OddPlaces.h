@@ -4,6 +4,7 @@
 
 #include <random>
 
+class GrannyEntity;
 class ZoneResource;
 
 // Chooses places in the player's zone at random. Other zones may be unloaded at any time.
@@ -22,7 +23,8 @@ public:
   float ChooseBetween(float low, float high) { return std::uniform_real_distribution(low, high)(m_Random); }
 
   bool CanStandAt(const hkvVec3& place) const;
-  static bool FindFloor(hkvVec3& place);  // moves the place to the floor below it; false if there is none
+  static bool FindFloor(hkvVec3& place);            // moves the place to the floor below it; false if there is none
+  static bool IsPierced(const GrannyEntity& body);  // furniture or a wall stands between two parts of the body
 
 private:
   hkvVec3 ChooseOpenPlace();

@@ -57,18 +57,6 @@ bool FindTop(hkvVec3& place)
   return top.has_value();
 }
 
-// Returns whether furniture or a wall stands between two neighbouring parts of the body.
-bool LiesInSomething(const Enemy& body)
-{
-  constexpr BoneIndices kNeighbours[][2] = {
-      {BONE_HIPS, BONE_SPINE2}, {BONE_SPINE2, BONE_HEAD}, {BONE_HIPS, BONE_LEFT_FOOT}, {BONE_HIPS, BONE_RIGHT_FOOT}};
-  return std::ranges::any_of(kNeighbours, [&](const auto& bones) {
-    const hkvVec3 from = body.GetBonePosition(bones[0]), to = body.GetBonePosition(bones[1]);
-    return !AITraceLine(from, to, nullptr, kCollisionMask_Geometry) ||
-           !AITraceLine(to, from, nullptr, kCollisionMask_Geometry);
-  });
-}
-
 // Puts the guard at an odd place and the player within reach of him, maybe above him. The guard looks away, because his
 // shots would end a drain.
 void PlacePair(OddPlaces& tour, Enemy& guard)
@@ -144,7 +132,7 @@ void Driver::TakeDownAround(const VString& countAndGuard)
     {
       const VString kill = GetInstantKillManager().m_pCurrentKill->m_sName;
       RunSeconds(kTimeToFall);
-      if (guard->IsRagdollEnabled() && LiesInSomething(*guard))
+      if (guard->IsRagdollEnabled() && OddPlaces::IsPierced(*guard))
         Fail(kill + " leaves the guard in something " + where);
     }
     PlayerHands::Release(PlayerHands::Command::Use);

@@ -5,6 +5,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
+#include "Engine/Physics/Actor.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Game.h"
@@ -212,9 +213,11 @@ GrannyEntity* Weapon::GetHolder() const
   return m_Holder.Get();
 }
 
-// Takes the weapon from its holder and lets it fall.
+// Takes the weapon from its holder and lets it fall to his right. He may fall himself, and would lie on it.
 void Weapon::Detach()
 {
+  constexpr float kSpeedAside = 170.0f;  // cm/s
+  const hkvVec3 aside = m_Holder->GetRotationMatrix().GetColumn(1) * -kSpeedAside;
   SetLaserWanted(false);
   if (!m_FadeJob)
     SetOpacity(1.0f);
@@ -226,6 +229,8 @@ void Weapon::Detach()
   body->SetGroup(kCollisionGroup_Debris);
   body->SetMass(0.1f);
   AddComponent(body);
+  if (NxActor* actor = body->GetActor())
+    actor->SetLinearVelocity(aside);
 }
 
 int Weapon::FindCarryingBone(const GrannyEntity& holder) const
