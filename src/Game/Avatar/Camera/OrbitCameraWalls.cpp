@@ -367,8 +367,8 @@ void OrbitCameraMode::ChooseSide()
   m_SecondsOnWrongSide = 0.0f;
 }
 
-// Returns the largest distance from which the camera sees what is on both sides of the target, provided that it has
-// room there.
+// Returns the largest distance from which the camera sees what is on both sides of the target. It looks past him on one
+// of them, where it needs more space.
 float OrbitCameraMode::FindClearDistance() const
 {
   constexpr float kView = 35.0f, kViewBehindHim = 60.0f;  // distances aside from the camera, and from him
