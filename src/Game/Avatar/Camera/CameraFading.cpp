@@ -165,6 +165,7 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
 {
   constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f;
+  constexpr float kHalfBody = 15.0f;  // what stands so close to the line of sight hides half of him
   // Opacities of objects between camera and target
   constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
@@ -175,7 +176,9 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const hkvVec3 nearest(std::clamp(eye.x, box.m_vMin.x, box.m_vMax.x), std::clamp(eye.y, box.m_vMin.y, box.m_vMax.y),
                         std::clamp(eye.z, box.m_vMin.z, box.m_vMax.z));
   const float distance = eye.GetDistanceTo(nearest);
-  const bool isBetween = box.IntersectsRay(eye, seen);
+  hkvAlignedBBox shade = box;
+  shade.AddBoundary(kHalfBody);
+  const bool isBetween = shade.IntersectsRay(eye, seen);
   // Enemies must stay visible wherever they stand, because the player has to see who strikes.
   if (guard && guard->IsCombatantType() && guard->IsActive())
     return isBetween || distance < kNearEnemy ? kSmoothOpacity : 1.0f;
@@ -221,10 +224,10 @@ void CameraManager::FadeObstacles(float seconds)
 {
   constexpr float kSearchInterval = 0.1f;  // seconds
   constexpr float kRate = 10.0f, kLeastStep = 0.01f;
-  constexpr float kChest = 130.0f, kSpaceAroundTarget = 50.0f;
+  constexpr float kChest = 0.72f, kSpaceAroundTarget = 50.0f;  // share of his height; cm
   const VisObject3D_cl* target = GetMainCamera() && MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr;
   const hkvVec3 eye = target ? GetMainCamera()->GetPosition() : hkvVec3();
-  hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, kChest) : hkvVec3();
+  hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, GetTargetHeight(m_CurrentModeId) * kChest) : hkvVec3();
   seen += (eye - seen).GetNormalized() * kSpaceAroundTarget;
   VShaderGlobals::SetSeenPoint(target ? &seen : nullptr);
   m_SecondsUntilObstacleSearch -= seconds;

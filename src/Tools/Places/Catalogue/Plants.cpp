@@ -67,7 +67,7 @@ void BuildPalm(Shape& shape, const PartOptions& options)  // size z: height of t
     if (i < kRings)
       trunk.emplace_back(13.0f - 6 * share, height * (share + 0.93f / kRings));
   }
-  shape.Lathe(Finish::Bark, trunk, 10);
+  shape.GivingWay([&] { shape.Lathe(Finish::Bark, trunk, 10); });
   AddFronds(shape, {0, 0, height}, {Finish::PalmFrond, 18, 210, 22, 1.35f}, options.variant);
   AddSoftShadow(shape, 30, 30, 40);
   shape.SolidPost(Finish::Bark, 14, height);
