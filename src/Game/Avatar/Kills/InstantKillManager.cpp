@@ -334,10 +334,12 @@ static void ExplainBrokenDrain()
     GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
 }
 
+// Players let go when the bar looks full, so the last tenth doesn't count.
 void InstantKillManager::AbortDrain()
 {
+  constexpr float kLooksFull = 0.9f;
   ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
-  if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag))
+  if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag) || (m_pVictim && m_pVictim->m_DrunkShare >= kLooksFull))
     return;
   conditions.SetFlag(kAbortFlag);
   if (m_pVictim && m_pVictim->m_BloodPoints > 0)

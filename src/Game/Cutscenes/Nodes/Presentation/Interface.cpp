@@ -85,8 +85,12 @@ class ProgressBarNode : public Node
 public:
   void OnStart() override
   {
-    if (const Enemy* victim = FindVictim())
-      SetRemainingTime(m_Length * (1.0f - victim->m_DrunkShare));
+    Enemy* victim = FindVictim();
+    if (!victim)
+      return;
+    if (victim->m_DrunkShare >= 1.0f)
+      victim->m_DrunkShare = 0.0f;
+    SetRemainingTime(m_Length * (1.0f - victim->m_DrunkShare));
   }
   void OnResume() override {}
   void ExecEachFrame() override
@@ -95,17 +99,22 @@ public:
       AppendErrorText("Length", "Length must be >0");
     else if (GetGUIIngame())
       GetGUIIngame()->SetProgressBar(GetProgress());
+    KeepShare();
   }
   void OnEnd() override
   {
-    if (Enemy* victim = FindVictim())
-      victim->m_DrunkShare = GetProgress() < 1.0f ? GetProgress() : 0.0f;
+    KeepShare();
     if (GetGUIIngame())
       GetGUIIngame()->FadeOutProgressBar();
   }
 
 private:
   Enemy* FindVictim() { return m_EngineObjectID.IsEmpty() ? nullptr : GetObject<Enemy>(); }
+  void KeepShare()
+  {
+    if (Enemy* victim = FindVictim())
+      victim->m_DrunkShare = GetProgress();
+  }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
 
