@@ -32,7 +32,8 @@ public:
   // Call this when a screen opens. If it opens by itself, give the player some seconds to notice it; presses within
   // this time are still meant for the game.
   void BeginScreen(float secondsToNotice = 0.0f);
-  void ReturnToPlay();  // call this when the game goes on
+  bool IsScreenUnnoticed() const { return m_SecondsToNotice > 0.0f; }  // presses have no effect on it yet
+  void ReturnToPlay();                                                 // call this when the game goes on
 
   // Commands
   CommandBindings m_CommandBindings;

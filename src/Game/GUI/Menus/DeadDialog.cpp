@@ -3,7 +3,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Console/Input/VaelTriggers.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
@@ -28,7 +28,6 @@ private:
   static void OpenLoadMenu();
 
   MenuNavigator m_Entries;
-  float m_SecondsToNotice = 0.0f;  // for this time, the mouse is still moved for the game
 };
 
 V_DEFINE_CLASS(DeadDialog, VDialog, GameModule);
@@ -45,18 +44,17 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
-  const auto* mode = GetCurrentGameMode<GameOverMode>();
-  const bool hasJustDied = mode && mode->GetFocusName().IsEmpty();
-  m_SecondsToNotice = hasJustDied ? mode->GetSecondsToNotice() : 0.0f;
   return true;
 }
 
-void DeadDialog::OnMenuTick(float seconds)
+void DeadDialog::OnMenuTick(float /*seconds*/)
 {
-  // The pointer must not rest over an entry, such as "Quit", when the player clicks once more for the fight.
-  if (m_SecondsToNotice > 0.0f)
+  // The player still fights. The entries appear when he can choose one, and the pointer must not rest over "Quit" then.
+  if (GetInputMap()->IsScreenUnnoticed())
+  {
+    ResetFade();
     VInput::CentreCursor();
-  m_SecondsToNotice -= seconds;
+  }
   ShowDeviceHints();
   if (IsTriggered(kTrigger_QuickLoad) && VaelGame::Get()->GetSaves().QuickLoad())
     return;

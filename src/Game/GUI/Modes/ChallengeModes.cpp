@@ -211,6 +211,12 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
   VaelApp::AccessLevelProgress(level.id.View(), progress, true);
 }
 
+void ChallengeExtroMode::Update()
+{
+  if (m_Dialog)
+    SetItemVisible(*m_Dialog, "help", !GetInputMap()->IsScreenUnnoticed());
+}
+
 // Confirming restarts a failed challenge.
 void ChallengeExtroMode::ProcessInput()
 {

@@ -43,6 +43,7 @@ class ChallengeExtroMode : public ChallengeMode
 
 public:
   void ProcessInput() override;
+  void Update() override;
   void OnEnter() override;
   float GetSecondsToNotice() const override { return kSecondsToNoticeResult; }
 
