@@ -184,6 +184,23 @@ TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
   }
 }
 
+TEST_F(SelectionManagerTest, APressIsForThePromptThatThePlayerHasSeen)
+{
+  for (const auto& [seconds, isForNew] : {std::pair(0.1f, false), std::pair(0.5f, true)})
+  {
+    auto* shown = Spawn<VaelDoor>({150, 50, 100}, "OpenTime=0.5");
+    EXPECT_EQ(GetChoice(), shown);
+    auto* other = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
+    RunSeconds(seconds);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), other);
+    GetSelection().PerformAction(kKillPressActions);
+    EXPECT_EQ((isForNew ? other : shown)->GetState(), DoorState::Opening) << "after " << seconds << " seconds";
+    shown->DisposeObject();
+    other->DisposeObject();
+    RunSeconds(1.0f);
+  }
+}
+
 TEST_F(SelectionManagerTest, ABlowStillReachesSomebodyWhoHasJustWalkedAway)
 {
   GetGameGlobals()->SetFlag("skill_instant_kill");
