@@ -157,6 +157,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;
   m_SecondsStanding = orbit.m_SecondsStanding;
   m_ClearDistance = orbit.m_ClearDistance;
+  m_HoldsView = orbit.m_HoldsView;
   m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
@@ -164,8 +165,14 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Wanted = orbit.m_Wanted;
   m_Stick = orbit.m_Stick;
   m_Pushed = orbit.m_Pushed;
+  m_TurnInTakedown = orbit.m_TurnInTakedown;
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
+  if (m_Manager.GetCurrentModeId() == kCameraMode_Teleport)  // he leaps where he looks, and goes on looking there
+  {
+    m_Current.yaw += m_Glance;
+    m_Wanted.yaw += std::exchange(m_Glance, 0.0f);
+  }
   ClampPitch();
   WrapYaw();
 }
@@ -264,9 +271,11 @@ void OrbitCameraMode::HandleInput(float seconds, bool isLast)
   const float zoom = isZoomed ? m_Manager.m_ZoomFieldOfView / fullView : 1.0f;
   const float factorX = m_Manager.m_SensitivityX * zoom;
   const float factorY = m_Manager.m_SensitivityY * zoom * (IsPitchInverted() ? -1.0f : 1.0f);
+  const float yaw = m_Wanted.yaw;
   if (isLast)
     TurnByMouse(factorX, factorY);
   TurnByStick(factorX, factorY, seconds);
+  m_TurnInTakedown += std::abs(WrapAngle(m_Wanted.yaw - yaw));
   TurnToPoint(seconds);
   LookAtTakedown(seconds);
 }
@@ -289,15 +298,18 @@ void OrbitCameraMode::TurnToPoint(float seconds)
 }
 
 // Turns the camera during a takedown if the avatar's back hides his victim, or if the victim is behind the camera. It
-// turns no further than necessary, because the player may watch somebody else.
+// turns no further than necessary, and no more once the player turns the view, because he may watch somebody else.
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
   constexpr float kLeastAngle = 40.0f, kLargestAngle = 120.0f;
   constexpr float kLargestCloseAngle = 60.0f;  // a camera that is close to the avatar shows less of what is beside him
   constexpr float kTurnPerSecond = 2.5f;       // fraction of the missing angle
+  constexpr float kTremble = 4.0f;             // turn by a player who doesn't mean it
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.HoldsAvatar() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
+    m_TurnInTakedown = 0.0f;
+  if (!victim || m_TurnInTakedown > kTremble)
     return;
   const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
   const float angle = WrapAngle(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);

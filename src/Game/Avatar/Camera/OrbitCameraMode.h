@@ -98,6 +98,7 @@ private:
   hkvVec3 GetShoulders() const;
   float FindHeightOverHead(float fall, float highestBeside) const;
   float FindHeightOverObstacle(float highest) const;
+  bool MustHoldView();
   void GlanceAtTarget();
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();
@@ -135,12 +136,14 @@ private:
   float m_SecondsOnWrongSide = 0.0f;     // time for which the other side has been better
   float m_SecondsStanding = 0.0f;        // time since the target has moved
   float m_ClearDistance = kAnyDistance;  // from farther away, walls would hide what is beside the target
+  bool m_HoldsView = false;              // result of MustHoldView
   Shoulder m_Shoulder;
-  Angles m_Current;      // approaches m_Wanted
-  Angles m_Base;         // angles of the target when the camera last turned with it
-  hkvVec2 m_Stick;       // position of the stick that turns the camera, in the last step
-  Angles m_Pushed;       // turn that the stick has asked for since it was pushed
-  hkvVec3 m_PointToSee;  // the camera turns to this point while m_SecondsToTurn is positive
+  Angles m_Current;               // approaches m_Wanted
+  Angles m_Base;                  // angles of the target when the camera last turned with it
+  hkvVec2 m_Stick;                // position of the stick that turns the camera, in the last step
+  Angles m_Pushed;                // turn that the stick has asked for since it was pushed
+  float m_TurnInTakedown = 0.0f;  // degrees by which the player has turned the view since the takedown began
+  hkvVec3 m_PointToSee;           // the camera turns to this point while m_SecondsToTurn is positive
   float m_SecondsToTurn = 0.0f;
   hkvVec3 m_WantedPosition;
   float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles

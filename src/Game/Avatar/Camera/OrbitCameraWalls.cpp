@@ -469,6 +469,16 @@ void OrbitCameraMode::ChooseSlide(float behind, float aside, float side)
   m_Slide += std::clamp((wanted - aside - m_Slide) * slideShare, -longestSlide, longestSlide);
 }
 
+// Returns whether the view must not turn by itself: the player is aiming or leaping, or has neither walked nor turned
+// the view since he has aimed, and may do so again.
+bool OrbitCameraMode::MustHoldView()
+{
+  const bool isAiming = m_Manager.IsPlayerAiming() || m_Manager.GetCurrentModeId() == kCameraMode_Teleport;
+  const bool isMoving = m_SecondsStanding == 0.0f || m_Shoulder.restSeconds == 0.0f;
+  m_HoldsView = isAiming || (m_HoldsView && !isMoving);
+  return m_HoldsView;
+}
+
 // Turns the camera to a target that would be beside the picture, no further than necessary to show him at its edge.
 void OrbitCameraMode::GlanceAtTarget()
 {
@@ -481,7 +491,7 @@ void OrbitCameraMode::GlanceAtTarget()
   const float angle = std::remainder(std::atan2(way.y, way.x) * kDegreesPerRadian - m_Current.yaw, 360.0f);
   const float missing = std::clamp(std::abs(angle) - kSeenAngle, 0.0f, kFullGlance);
   const float wanted = m_WantedOffset.distance < kNear ? 0.0f : std::copysign(missing, angle);
-  const float share = m_Manager.IsPlayerAiming() ? 0.0f : std::min(kRate * m_FrameSeconds, 1.0f);
+  const float share = MustHoldView() ? 0.0f : std::min(kRate * m_FrameSeconds, 1.0f);
   const bool isTurning = m_Shoulder.restSeconds < kSecondsAfterTurn;
   const float fastest = (isTurning ? kFastestInTurn : kFastest) * m_FrameSeconds;
   m_Glance += std::clamp((wanted - m_Glance) * share, -fastest, fastest);
