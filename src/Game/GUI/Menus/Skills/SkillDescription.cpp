@@ -71,13 +71,15 @@ VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse
   VString textId = "ui_skills_" + skill.m_Name + "_desc";
   if (usesMouse && texts.HasText((textId + "_mouse").View()))
     textId += "_mouse";
-  return FormatSkillDescription(texts.ResolveText(textId), skill, GetSkillNumber);
+  VString effect = FormatSkillDescription(texts.ResolveText(textId), skill, GetSkillNumber);
+  TrimRight(effect);
+  return effect;
 }
 
 VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse)
 {
   const TextTable& texts = GetGameGlobals()->GetTexts();
-  VString description = DescribeEffect(skill, usesMouse);
+  VString description = DescribeEffect(skill, usesMouse) + "\n";
   const auto appendLine = [&](const VString& info) {
     const VString line = texts.ResolveText("ui_skillmenu_info_" + info);
     description += "\n" + FormatSkillDescription(line, skill, GetCommonSkillNumber);

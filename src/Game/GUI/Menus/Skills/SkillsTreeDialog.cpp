@@ -104,7 +104,7 @@ void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skill
   const TextTable& texts = GetGameGlobals()->GetTexts();
   MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
       texts.GetText(("ui_skills_" + skillId).View()) + "\n" + DescribeEffect(record, GetContext()->IsMouseActive()) +
-      "\n" + texts.GetText(kQuestion));
+      "\n\n" + texts.GetText(kQuestion));
 }
 
 void SkillsTreeDialog::Buy(VString skillId)
