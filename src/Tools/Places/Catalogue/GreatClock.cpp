@@ -171,7 +171,9 @@ void BuildGreatClock(Shape& shape, const PartOptions&)
   BuildCrown(shape);
   AddSoftShadow(shape, 190, 150, 40);
   shape.SolidBox(Finish::Stone, {-190, -150, 0}, {190, 150, 42});
-  shape.SolidBox(Finish::Walnut, {-150, -110, 42}, {150, 110, 842});
+  shape.SolidBox(Finish::CaseGlass, {-150, -110, 42}, {150, 90, 508});  // the open cage; nobody may stand in it
+  shape.SolidBox(Finish::Walnut, {-150, 90, 42}, {150, 110, 508});
+  shape.SolidBox(Finish::Walnut, {-150, -110, 508}, {150, 110, 842});
 }
 
 // Scripts rotate the moving parts by their x axis, and turn them over when it passes the vertical. So all of them look
