@@ -84,7 +84,7 @@ private:
   void CalmDown();
   bool IsInCover() const;  // then the camera looks round a corner
   Offset GetUsualOffset() const;
-  bool HasViewBeside(float side, float space) const;
+  bool HasViewBeside(float side, float space, float ahead = 0.0f) const;
   void ChooseSide();
   float FindClearDistance() const;
   void ChooseDistance();

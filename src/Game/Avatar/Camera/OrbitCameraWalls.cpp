@@ -332,12 +332,14 @@ OrbitCameraMode::Offset OrbitCameraMode::GetUsualOffset() const
   return offset;
 }
 
-// Returns whether there is so much space beside a camera that is "side" to the left of the target.
-bool OrbitCameraMode::HasViewBeside(float side, float space) const
+// Returns whether there is so much space beside a camera that is "side" to the left of the target, or of a place so far
+// ahead of him.
+bool OrbitCameraMode::HasViewBeside(float side, float space, float ahead) const
 {
   constexpr float kRadius = 10.0f;
   const hkvVec3 way = MakeSideways(m_Wanted.yaw) * (side + std::copysign(space, side));
-  return CameraSweepFraction(GetOrbitCenter(m_WantedOffset), way, kRadius) == 1.0f;
+  const hkvVec3 place = GetMotion({.distance = -ahead, .side = 0.0f}, {m_Wanted.yaw, 0.0f}, 0.0f);
+  return CameraSweepFraction(GetOrbitCenter(m_WantedOffset) + place, way, kRadius) == 1.0f;
 }
 
 // The camera always looks over the same shoulder, so that the player knows where to look past the target. Only a wall
@@ -347,6 +349,7 @@ void OrbitCameraMode::ChooseSide()
 {
   constexpr float kPatience = 0.3f, kPatienceToReturn = 0.8f;  // seconds
   constexpr float kView = 40.0f, kViewToReturn = 90.0f;        // space beside the camera
+  constexpr float kAhead = 60.0f;                              // the frame of a door doesn't reach so far
   constexpr float kSlow = 20.0f;                               // cm per second
   constexpr float kTimeToSettle = 0.5f;                        // seconds after the last step
   const bool isMoving = m_TargetMotion.GetLength() > kSlow * m_FrameSeconds;
@@ -357,7 +360,8 @@ void OrbitCameraMode::ChooseSide()
            !m_Manager.IsPlayerAiming())
   {
     const float side = GetUsualOffset().side;
-    const bool isBesideWall = !HasViewBeside(side, kView) && HasViewBeside(-side, kView);
+    const bool isBesideWall =
+        !HasViewBeside(side, kView) && !HasViewBeside(side, kView, kAhead) && HasViewBeside(-side, kView);
     const bool hasLeftWall = m_IsMirrored && HasViewBeside(-side, kViewToReturn);
     m_SecondsOnWrongSide = isBesideWall || hasLeftWall ? m_SecondsOnWrongSide + m_FrameSeconds : 0.0f;
     if (m_SecondsOnWrongSide < (isBesideWall ? kPatience : kPatienceToReturn))
