@@ -309,14 +309,16 @@ void Avatar::OnActivateSkillPressed()
 {
   const SkillManager& skills = GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
-  m_IsGiftDue =
-      m_bAlive && IsBusy() && selected && !selected->NeedsTarget() && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
-  if (m_IsGiftDue)
+  const bool needsNobody = selected && !selected->NeedsTarget();
+  m_IsGiftDue = m_bAlive && IsBusy() && needsNobody && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
+  if (m_IsGiftDue || !m_bControlEnabled)
     return;
-  if (!m_bControlEnabled)
-    return;
-  if (skills.IsSkillActive(nullptr) || skills.IsSkillActive("vampiric_vision") || (m_bDragging && IsFree()))
+  if (skills.IsSkillActive("vampiric_vision"))
+    RefuseWithNotice("ui_notice_gift_in_night_sight");
+  else if (skills.IsSkillActive(nullptr) || (m_bDragging && IsFree()))
     PlayCooldownDenyFeedback();
+  else if (!m_bDragging && needsNobody)
+    PerformAction(kSkillActions);  // at once, because the next request, such as a leap, would replace this one
   else if (!m_bDragging)
     RequestAction(kSkillActions);
 }

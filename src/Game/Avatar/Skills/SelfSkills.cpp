@@ -128,9 +128,11 @@ bool VampiricRegenerationSkill::WouldHelpNow() const
 
 bool VampiricRegenerationSkill::TryActivate(VisBaseEntity_cl* target)
 {
-  if (m_Avatar.m_Health.m_fDamageTaken > 0.0f)
+  const AvatarHealth& health = m_Avatar.m_Health;
+  const bool isHurt = health.m_fDamageTaken > 0.0f;
+  if (isHurt && !health.WillCloseWounds())
     return Skill::TryActivate(target);
-  RefuseWithNotice("ui_notice_not_hurt");
+  RefuseWithNotice(isHurt ? "ui_notice_healing" : "ui_notice_not_hurt");
   return false;
 }
 

@@ -114,6 +114,20 @@ TEST_F(SkillRingTest, APressWhileItClosesUsesTheSkillAfterwards)
   EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
 }
 
+TEST_F(SkillRingTest, AHurriedLeapDoesNotReplaceHealing)
+{
+  m_Avatar->m_Blood.BloodPoints = 3;
+  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
+  Tap("KB_2");
+  for (const char* control : {"CT_MOUSE_RIGHT_BUTTON", "CT_KB_Q", "CT_MOUSE_LEFT_BUTTON"})
+  {
+    VInput::InjectControl(GetControlCode(control), 1.0f);
+    RunSeconds(kFrameTime);
+  }
+  RunSeconds(1.0f);
+  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
+}
+
 TEST_F(SkillRingTest, ASkillLiesOnOneQuickSlotAtMost)
 {
   Open();
