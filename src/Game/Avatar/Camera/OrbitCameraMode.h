@@ -87,6 +87,7 @@ private:
   bool HasViewBeside(float side, float space, float ahead = 0.0f) const;
   void ChooseSide();
   float FindClearDistance() const;
+  float GetDistanceBehind() const;
   void ChooseDistance();
   float GetFreeShare(const hkvVec3& start, const hkvVec3& way, float radius) const;
   void SlideAside(float radius);

@@ -393,6 +393,13 @@ float OrbitCameraMode::FindClearDistance() const
   return clear;
 }
 
+// Returns how far the main camera is behind the target, as the player sees it.
+float OrbitCameraMode::GetDistanceBehind() const
+{
+  const hkvVec3 back = GetMotion({.distance = 1.0f, .side = 0.0f}, {m_Wanted.yaw, 0.0f}, 0.0f);
+  return GetMainCamera() ? std::max((GetMainCamera()->GetPosition() - m_TargetPosition).Dot(back), 0.0f) : 0.0f;
+}
+
 // Brings the camera to a target who stands still if the frame of the door through which he has come, or a pillar behind
 // him, hides what is beside him. While he runs or the player looks around, it is soon out of the way.
 void OrbitCameraMode::ChooseDistance()
@@ -405,7 +412,7 @@ void OrbitCameraMode::ChooseDistance()
   const bool isFixed = IsInCover() || m_WantedOffset.distance < kNear;
   const bool isSettled = m_SecondsStanding > kTimeToSettle && IsNearAngle(m_Wanted.yaw, m_Current.yaw, kLookingAround);
   const float clear = isFixed ? kAnyDistance : FindClearDistance();
-  const float present = std::min(m_ClearDistance, m_WantedOffset.distance);
+  const float present = m_ClearDistance == kAnyDistance ? GetDistanceBehind() : m_ClearDistance;
   if (clear == kAnyDistance)
     m_ClearDistance = kAnyDistance;
   else if (clear > present || isSettled)
