@@ -151,6 +151,16 @@ void Driver::SweepView(OddPlaces& tour)
   }
 }
 
+// Returns true if the view turns although the player touches nothing. His next aim would be wrong.
+bool Driver::TurnsByItself()
+{
+  constexpr float kTime = 0.7f;       // seconds
+  constexpr float kLeastTurn = 3.0f;  // degrees
+  const hkvVec3 before = GetEye().GetDirection();
+  RunSeconds(kTime);
+  return std::abs(GetYawBetween(before, GetEye().GetDirection())) > kLeastTurn;
+}
+
 // Aims leaps from random places in random directions, in turn with the mouse and the pad, and compares the marks with
 // what the crosshair shows. With the pad, he leaps when the control is released.
 void Driver::AimAround(const VString& countAndPictures)
@@ -182,7 +192,8 @@ void Driver::AimAround(const VString& countAndPictures)
     if (!fault && !usesPad && JumpsWhenHandTrembles())
       fault = "jumping";
     SweepView(tour);
-    if (GetSelectionManager()->GetTeleportTarget())
+    const bool canLeap = GetSelectionManager()->GetTeleportTarget() != nullptr;
+    if (canLeap)
     {
       if (usesPad)
         PlayerHands::Release(PlayerHands::Command::Leap);
@@ -198,6 +209,8 @@ void Driver::AimAround(const VString& countAndPictures)
     for (float time = 0.0f; time < kLongestLeap && (avatar.IsTeleporting() || avatar.IsUsingLedge());
          time += Vision::GetTimer()->GetTimeDifference())
       RunFrame();
+    if (!fault && canLeap && TurnsByItself())
+      fault = "followed by a turn of the view";
     if (!fault)
       continue;
     ++faults;

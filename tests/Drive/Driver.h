@@ -105,6 +105,7 @@ private:
   void LookAnywhere(OddPlaces& tour);
   bool JumpsWhenHandTrembles();
   void SweepView(OddPlaces& tour);
+  bool TurnsByItself();
 
   void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
   void LookAround(const VString& count);                    // in Views.cpp

@@ -349,13 +349,14 @@ Enemy* CoverFinder::GetPerson() const
   return m_Person.Get();
 }
 
-// Finds the person at whom the player looks. The crosshair may be a few degrees beside his body, everywhere the same.
-// Of somebody behind a low wall, the player sees only the head.
+// Finds the person at whom the player looks. The crosshair may be a few degrees beside his body, everywhere the same,
+// unless he is in reach already. Of somebody behind a low wall, the player sees only the head.
 Enemy* CoverFinder::FindPersonInView() const
 {
   constexpr float kHalfBody = 25.0f;
   constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
   constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
+  constexpr float kAtHand = 200.0f;   // so close to somebody, the player rather looks past him
   Enemy* chosen = nullptr;
   float nearest = 1.0f;
   for (Enemy& person : EnemyRange())
@@ -368,7 +369,9 @@ Enemy* CoverFinder::FindPersonInView() const
     const float distance = way.Dot(m_View.direction);
     hkvVec3 aside = way - m_View.direction * distance;
     aside.z += std::clamp(-aside.z, 0.0f, person.GetBoundingBox().GetExtent().z);
-    const float reach = (kHalfBody + distance * kMargin) * (&person == m_Person.Get() ? kLoyalty : 1.0f);
+    const bool isAtHand = person.GetPosition().GetDistanceTo(m_View.feet) < kAtHand;
+    const float reach =
+        (kHalfBody + (isAtHand ? 0.0f : distance * kMargin)) * (&person == m_Person.Get() ? kLoyalty : 1.0f);
     const float share = aside.GetLength() / reach;
     if (distance <= 0.0f || share >= nearest ||
         (CastViewRay(m_View.eye, person.GetPosition() + kChest) &&
