@@ -509,6 +509,7 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
   constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
   constexpr float kStep = 15.0f;                        // degrees
   constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
+  constexpr float kTouch = 20.0f;                       // the victim may lean against what he hides behind
   constexpr hkvVec3 kHighestStep(0, 0, 26);
   const hkvVec3& end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
@@ -521,14 +522,14 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
     const hkvVec3 place = end + side * kFarthest;
     if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
       return narrowSide;
-    if (!isFree(end + side * kNearest) || !IsWayFree(place, end) || !LeadsPast(end, start, place) ||
+    if (!isFree(end + side * kNearest) || !IsWayFree(place, end + side * kTouch) || !LeadsPast(end, start, place) ||
         (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place))
       continue;
     if (isFree(place) && hasRoom(side))
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }
-  const bool isOwnSideOpen = IsWayFree(start, end) && !UvLight::IsLit(end + ownSide * kNearest);
+  const bool isOwnSideOpen = IsWayFree(start, end + ownSide * kTouch) && !UvLight::IsLit(end + ownSide * kNearest);
   return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
 }
 

@@ -167,6 +167,17 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
   }
 }
 
+TEST_F(InstantKillTest, HeReachesSomebodyWhoLeansAgainstACaseButNotAcrossIt)
+{
+  m_Scenery.AddSolidBox({-80, -119, 0}, {80, -19, 90});
+  for (const auto& [place, canReach] : {std::pair(hkvVec3(-120, 20, 0), true), {hkvVec3(0, -170, 0), false}})
+  {
+    m_Avatar->SetPosition(place);
+    RunFrames(2);
+    EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach) << "from " << place.y;
+  }
+}
+
 TEST_F(InstantKillTest, TakedownsLeadToDarkPlaces)
 {
   constexpr float kDistance = 80.0f;
