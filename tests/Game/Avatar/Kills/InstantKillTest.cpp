@@ -1,11 +1,14 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Messages.h"
 #include "Game/AI/AIModule.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -15,6 +18,7 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "tests/Support/CharacterTest.h"
 
+#include <cmath>
 #include <fstream>
 #include <functional>
 #include <sstream>
@@ -314,6 +318,35 @@ TEST_F(InstantKillTest, WhoIsSavedJustBeforeHeGetsUpDoesSoAfterTheLoad)
   EXPECT_FALSE(m_Bill->IsRagdollEnabled());
   EXPECT_TRUE(m_Bill->HasControllerAttached());
   EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
+}
+
+// The view turns by itself to show the victim, but it must not work against a player who turns it, nor with him.
+TEST_F(InstantKillTest, TheStickTurnsTheViewAsFarAsUsual)
+{
+  constexpr float kPush = 0.2f, kDegreesPerSecond = 130.0f;
+  const int kStick = GetControlCode("CT_PAD_RIGHT_STICK_X");
+  const auto getYaw = [] {
+    const hkvVec3 ahead = GetMainCamera()->GetDirection();
+    return std::atan2(ahead.y, ahead.x) * kDegreesPerRadian;
+  };
+  LoadKills("silentkill_back_choke_stand,SilentKill,BACK\n");
+  GetGame().AttachPlayerCamera();
+  for (const float stick : {1.0f, -1.0f})
+  {
+    SCOPED_TRACE(stick);
+    m_Avatar->SetPosition({-90, 0, 0});
+    GetGame().GetCameraManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    StartKill(KillType_SilentKill);
+    RunSeconds(0.3f);
+    const float start = getYaw();
+    VInput::InjectControl(kStick, stick);
+    RunSeconds(kPush);
+    VInput::InjectControl(kStick, 0.0f);
+    RunSeconds(0.4f);
+    EXPECT_NEAR(std::remainder(start - getYaw(), 360.0f), stick * kPush * kDegreesPerSecond, 10.0f);
+    GetInstantKillManager().m_pCurrentKill->m_pCutscene->Cancel();
+    RunFrames();
+  }
 }
 
 TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
