@@ -131,7 +131,8 @@ void BuildStreetLantern(Shape& shape)  // the light is 300 above the ground
   });
   shape.Halo({0, 0, kLight}, 120);
   AddSoftShadow(shape, 14, 14, 14);
-  shape.SolidPost(Finish::Iron, 12, 270);
+  shape.SolidPost(Finish::Iron, 12, 34);
+  shape.SolidPost(Finish::Iron, 5, 270);  // as thin as it looks, or it would hide whoever stands behind it
 }
 
 void BuildVioletLamp(Shape& shape)
