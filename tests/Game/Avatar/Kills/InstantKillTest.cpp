@@ -337,13 +337,14 @@ TEST_F(InstantKillTest, TheStickTurnsTheViewAsFarAsUsual)
     m_Avatar->SetPosition({-90, 0, 0});
     GetGame().GetCameraManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
     StartKill(KillType_SilentKill);
-    RunSeconds(0.3f);
+    RunSeconds(0.1f);
     const float start = getYaw();
     VInput::InjectControl(kStick, stick);
     RunSeconds(kPush);
     VInput::InjectControl(kStick, 0.0f);
     RunSeconds(0.4f);
     EXPECT_NEAR(std::remainder(start - getYaw(), 360.0f), stick * kPush * kDegreesPerSecond, 10.0f);
+    ASSERT_TRUE(GetInstantKillManager().m_pCurrentKill);
     GetInstantKillManager().m_pCurrentKill->m_pCutscene->Cancel();
     RunFrames();
   }
