@@ -70,6 +70,7 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
     place = post + hkvVec3(std::cos(angle), std::sin(angle), 0) * tour.ChooseBetween(kNearest, kFarthest);
   } while (!FindTop(place) || !tour.CanStandAt(place));
   guard.SetPatrolPath(nullptr);
+  guard.StopSteerer();
   guard.TeleportTo(post, true, true);
   guard.SetOrientation({GetYaw(post - place) + tour.ChooseBetween(-70.0f, 70.0f), 0.0f, 0.0f});
   guard.SetGuardPosition(guard.GetPosition(), guard.GetDirection(), false);
