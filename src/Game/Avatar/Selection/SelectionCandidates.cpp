@@ -1,15 +1,9 @@
 #include "Engine/Base/Profiling.h"
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionDebug.h"
@@ -25,7 +19,6 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <cmath>
 
 // Gathering
 
@@ -41,119 +34,6 @@ void SelectionManager::UpdateCandidates()
   UpdateTeleportTarget();
   LookForOpponents();
   GetPossibleEntities();
-}
-
-// True for a guard who recognises the avatar now, from any distance. Guards in rooms that aren't shown don't think, and
-// would see for ever what they saw last.
-static bool Sees(const Enemy& enemy, const Avatar& avatar)
-{
-  return enemy.IsActive() && enemy.IsCombatantType() && enemy.IsUpdatedThisFrame() && enemy.GetAI() &&
-         enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
-}
-
-static constexpr float kMiddle = 0.1f;  // radius of the picture's middle, as a fraction of its height
-
-// The player looks at somebody if he looks at any part of the body, from the feet to the head.
-static void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
-{
-  const hkvVec3 toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
-  hkvVec2 feet, head;
-  float depth = 0.0f;
-  if (!ProjectToScreen(body.GetCenter() - toHead, feet.x, feet.y, depth) ||
-      !ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) || feet == head)
-    return;
-  const hkvVec2 length = head - feet;
-  const float fraction = (GetPictureSize() * 0.5f - feet).Dot(length) / length.Dot(length);
-  const hkvVec2 nearest = feet + length * std::clamp(fraction, 0.0f, 1.0f);
-  candidate.screenX = nearest.x;
-  candidate.screenY = nearest.y;
-}
-
-// Returns how far the enemy is from the middle of the picture, as a fraction of its height.
-static float GetDistanceToMiddle(const Enemy& enemy)
-{
-  SelectionCandidate body;
-  if (!ProjectToScreen(enemy.GetBoundingBox().GetCenter(), body.screenX, body.screenY, body.depth))
-    return FLT_MAX;
-  MoveToMostCentralPart(enemy.GetBoundingBox(), body);
-  return std::sqrt(GetSquaredDistanceToScreenCenter(body.screenX, body.screenY)) / GetPictureSize().y;
-}
-
-// True if the player looks at somebody, from any distance. He may miss him by a little.
-static bool IsAnybodyInMiddle()
-{
-  for (const Enemy& enemy : EnemyRange())
-    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() && GetDistanceToMiddle(enemy) <= kMiddle &&
-        IsFaceOrChestInSight(enemy))
-      return true;
-  return false;
-}
-
-// True for an attacker at whom the player looks, also if he is too far away for a blow. The radius around the middle of
-// the picture is a fraction of its height.
-bool SelectionManager::IsWatchedAttacker(const Enemy& enemy, float radius) const
-{
-  constexpr float kFarthest = 1200.0f;
-  return enemy.GetAI() && enemy.GetAI()->IsHostile() && enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
-         enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFarthest &&
-         CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= radius &&
-         IsFaceOrChestInSight(enemy);
-}
-
-// Returns the nearest one, who may stand before others, or null.
-Enemy* SelectionManager::FindWatchedAttacker() const
-{
-  const auto getDistance = [this](const Enemy& enemy) {
-    return enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
-  };
-  Enemy* nearest = nullptr;
-  for (Enemy& enemy : EnemyRange())
-    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) && IsWatchedAttacker(enemy, kMiddle))
-      nearest = &enemy;
-  return nearest;
-}
-
-const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
-{
-  constexpr float kFewSteps = 200.0f;
-  const Enemy* enemy = m_WatchedAttacker.Get();
-  const bool isNear = enemy && GetObjectBBoxDistance(*enemy) <= GetSkillRange("instant_kill") + kFewSteps;
-  return isNear && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
-}
-
-// Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
-void SelectionManager::LookForOpponents()
-{
-  constexpr float kNear = 450.0f;
-  constexpr float kInFront = 0.5f;                               // cosine of the angle to the avatar's direction
-  constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
-  const float seconds = Vision::GetTimer()->GetTimeDifference();
-  m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
-  m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
-  m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
-  m_IsSeen = false;
-  m_WatchedAttacker = FindWatchedAttacker();
-  m_IsAnybodyInMiddle = IsAnybodyInMiddle();
-  for (const Enemy& enemy : EnemyRange())
-  {
-    if (Sees(enemy, *m_Avatar))
-    {
-      m_IsSeen = true;
-      m_HuntTimeLeft = kTimeAfterHunt;
-    }
-    const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
-    if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
-        !CanUseSkill("instant_kill", &enemy, 0.0f))
-      continue;
-    m_IsOpponentInReach |= CanUseSkill("instant_kill", &enemy, GetObjectBBoxDistance(enemy));
-    m_IsFightNear |= m_HuntTimeLeft > 0.0f && enemy.GetAI() && enemy.GetAI()->IsHostile();
-    const NxScene* scene = vPhysXModule::Get()->GetNxScene();
-    if (scene &&
-        scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way, {.mask = kCollisionMask_Selection}))
-      continue;
-    m_IsOpponentNear = true;
-    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront;
-  }
 }
 
 // Nobody begins to read or to talk while he is hunted, or right after a blow: that click was meant for the next guard.
@@ -405,7 +285,7 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
     actions = 0;
   // A gift that doesn't reach the one at whom the player looks must not go to another.
-  const bool isAimingAtOther = m_IsAnybodyInMiddle && GetDistanceToMiddle(enemy) > kMiddle;
+  const bool isAimingAtOther = m_IsAnybodyInMiddle && GetDistanceToMiddle(enemy) > kMiddleRadius;
   const Skill* selected = isAimingAtOther ? nullptr : m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&
       selected->CanUseOn(&enemy, distance))

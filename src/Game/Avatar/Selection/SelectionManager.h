@@ -99,13 +99,15 @@ private:
     float time = 0.0f;  // when the player has last seen its prompt
   };
 
-  // Candidates (SelectionCandidates.cpp)
+  // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
+  bool IsWatchedAttacker(const Enemy& enemy, float radius) const;
+  Enemy* FindWatchedAttacker() const;
+
+  // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
   bool IsMeantByBlow(const Enemy& enemy) const;
-  bool IsWatchedAttacker(const Enemy& enemy, float radius) const;
-  Enemy* FindWatchedAttacker() const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);

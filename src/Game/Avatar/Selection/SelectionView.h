@@ -2,6 +2,8 @@
 
 class Enemy;
 class VisTypedEngineObject_cl;
+struct SelectionCandidate;
+struct hkvAlignedBBox;
 struct hkvVec2;
 struct hkvVec3;
 
@@ -13,3 +15,9 @@ bool IsOnScreen(float x, float y, float border);               // the border is 
 bool IsUnderCrosshair(const VisTypedEngineObject_cl* object);  // obstacles don't count
 bool IsBlockedFromCamera(const hkvVec3& point);
 bool IsFaceOrChestInSight(const Enemy& enemy);
+
+// The player looks at somebody if he looks at any part of the body, from the feet to the head. This moves the candidate
+// to the part that is nearest to the middle of the picture.
+void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate);
+float GetDistanceToMiddle(const Enemy& enemy);  // from the middle of the picture, as a fraction of its height
+inline constexpr float kMiddleRadius = 0.1f;    // the same fraction; whoever is nearer is the one the player looks at

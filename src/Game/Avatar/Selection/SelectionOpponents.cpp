@@ -1,0 +1,98 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
+#include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
+
+#include <algorithm>
+
+// True for a guard who recognises the avatar now, from any distance. Guards in rooms that aren't shown don't think, and
+// would see for ever what they saw last.
+static bool Sees(const Enemy& enemy, const Avatar& avatar)
+{
+  return enemy.IsActive() && enemy.IsCombatantType() && enemy.IsUpdatedThisFrame() && enemy.GetAI() &&
+         enemy.GetAI()->GetOwnerView().targetEntity.Get() == &avatar;
+}
+
+// True if the player looks at somebody, from any distance. He may miss him by a little.
+static bool IsAnybodyInMiddle()
+{
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() &&
+        GetDistanceToMiddle(enemy) <= kMiddleRadius && IsFaceOrChestInSight(enemy))
+      return true;
+  return false;
+}
+
+// True for an attacker at whom the player looks, also if he is too far away for a blow. The radius around the middle of
+// the picture is a fraction of its height.
+bool SelectionManager::IsWatchedAttacker(const Enemy& enemy, float radius) const
+{
+  constexpr float kFarthest = 1200.0f;
+  return enemy.GetAI() && enemy.GetAI()->IsHostile() && enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
+         enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFarthest &&
+         CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= radius &&
+         IsFaceOrChestInSight(enemy);
+}
+
+// Returns the nearest one, who may stand before others, or null.
+Enemy* SelectionManager::FindWatchedAttacker() const
+{
+  const auto getDistance = [this](const Enemy& enemy) {
+    return enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
+  };
+  Enemy* nearest = nullptr;
+  for (Enemy& enemy : EnemyRange())
+    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) && IsWatchedAttacker(enemy, kMiddleRadius))
+      nearest = &enemy;
+  return nearest;
+}
+
+const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
+{
+  constexpr float kFewSteps = 200.0f;
+  const Enemy* enemy = m_WatchedAttacker.Get();
+  const bool isNear = enemy && GetObjectBBoxDistance(*enemy) <= GetSkillRange("instant_kill") + kFewSteps;
+  return isNear && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
+}
+
+// Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
+void SelectionManager::LookForOpponents()
+{
+  constexpr float kNear = 450.0f;
+  constexpr float kInFront = 0.5f;                               // cosine of the angle to the avatar's direction
+  constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
+  m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
+  m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
+  m_IsSeen = false;
+  m_WatchedAttacker = FindWatchedAttacker();
+  m_IsAnybodyInMiddle = IsAnybodyInMiddle();
+  for (const Enemy& enemy : EnemyRange())
+  {
+    if (Sees(enemy, *m_Avatar))
+    {
+      m_IsSeen = true;
+      m_HuntTimeLeft = kTimeAfterHunt;
+    }
+    const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
+    if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
+        !CanUseSkill("instant_kill", &enemy, 0.0f))
+      continue;
+    m_IsOpponentInReach |= CanUseSkill("instant_kill", &enemy, GetObjectBBoxDistance(enemy));
+    m_IsFightNear |= m_HuntTimeLeft > 0.0f && enemy.GetAI() && enemy.GetAI()->IsHostile();
+    const NxScene* scene = vPhysXModule::Get()->GetNxScene();
+    if (scene &&
+        scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way, {.mask = kCollisionMask_Selection}))
+      continue;
+    m_IsOpponentNear = true;
+    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront;
+  }
+}
