@@ -354,8 +354,7 @@ public:
                                          "have any effect if Modal is false");
     list.Add<&This::m_Invitation>("Invitation", "None",
                                   "Whether the text invites to the menu of gifts. It ends when the player has spent a "
-                                  "point there. 'Unnoticed': it "
-                                  "is shown only while nobody notices the player.",
+                                  "point there. 'Unnoticed': it is shown only while nobody notices the player.",
                                   "None/Unnoticed/Always");
   }
   void OnStart() override
