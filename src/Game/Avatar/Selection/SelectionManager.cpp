@@ -165,12 +165,13 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
          view.GetVisibilityCollector()->PassedOcclusionQuery(&entity);
 }
 
-// A gift is for a guard at whom the player looks, and not for another at the edge of the picture.
+// A gift is for the guard who has the prompt, or at whom the player looks, and not for another at the edge of the
+// picture.
 bool SelectionManager::IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const
 {
   constexpr float kBorder = 0.25f;  // fraction of the picture
-  return IsOnScreen(candidate.screenX, candidate.screenY, kBorder) &&
-         (&enemy == m_Highlighted.object.Get() || IsFaceOrChestInSight(enemy));
+  return &enemy == m_Highlighted.object.Get() ||
+         (IsOnScreen(candidate.screenX, candidate.screenY, kBorder) && IsFaceOrChestInSight(enemy));
 }
 
 // Choice
