@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 
+class Enemy;
 class OddPlaces;
 
 // Controls a started game by the lines of a script. Each line is a command. Compares the console's output with the
@@ -108,12 +109,14 @@ private:
   bool TurnsByItself();
 
   void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
+  bool PounceOn(const Enemy& enemy);                        // the same
   void LookAround(const VString& count);                    // in Views.cpp
   void RoamAlongWalls(const VString& count);                // the same
   void TurnAround(const VString& count);                    // the same
   void TurnView(float degreesPerSecond, float seconds);
-  void RunIntoObstacles(const VString& count);        // in Obstacles.cpp
-  void TakeDownAround(const VString& countAndGuard);  // in Takedowns.cpp
+  void RunIntoObstacles(const VString& count);                                // in Obstacles.cpp
+  void TakeDownAround(const VString& countAndGuard);                          // in Takedowns.cpp
+  void CheckTakedown(const Enemy& guard, bool drains, const VString& where);  // the same
 
   void Hunt(const VString& guardAndWay);  // in Hunter.cpp
   void HuntOne(const VString& guard, bool drains);

@@ -80,13 +80,30 @@ bool IsBeforePlayer(const Enemy& enemy)
 }
 }
 
+// Leaps to the mark. Returns whether the player sees the enemy then, and could strike him.
+bool Driver::PounceOn(const Enemy& enemy)
+{
+  constexpr float kClick = 0.03f, kLongestLeap = 4.0f, kTimeToNotice = 0.8f;  // seconds
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  PlayerHands::Press(PlayerHands::Command::Use);
+  RunSeconds(kClick);
+  for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
+    PlayerHands::Release(command);
+  const auto wait = [this](float longest, const auto& isWaiting) {
+    for (float time = 0.0f; time < longest && isWaiting(); time += Vision::GetTimer()->GetTimeDifference())
+      RunFrame();
+  };
+  wait(kLongestLeap, [&] { return avatar.IsTeleporting() || avatar.IsUsingLedge(); });
+  wait(kTimeToNotice, [&] { return !IsBeforePlayer(enemy); });
+  return IsBeforePlayer(enemy);
+}
+
 // Leaps at the enemy from random places around him, with the crosshair on him or a little beside him. Then a blow must
 // be offered, and he must be in the picture.
 void Driver::PounceAround(const VString& text)
 {
-  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 1.4f, kLongestLeap = 4.0f;  // seconds
-  constexpr float kTimeToNotice = 0.8f, kTimeToAppear = 0.6f;
-  constexpr float kFarthestAside = 6.0f;  // degrees
+  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 1.4f, kTimeToAppear = 0.6f;  // seconds
+  constexpr float kFarthestAside = 6.0f;                                          // degrees
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -121,19 +138,9 @@ void Driver::PounceAround(const VString& text)
       const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
       const hkvVec3 start = avatar.GetPosition(), post = enemy->GetPosition(), target = mark ? mark->target : start;
       takePicture(leaps, "");
-      PlayerHands::Press(PlayerHands::Command::Use);
-      RunSeconds(0.03f);
-      for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
-        PlayerHands::Release(command);
-      const auto wait = [this](float longest, const auto& isWaiting) {
-        for (float time = 0.0f; time < longest && isWaiting(); time += Vision::GetTimer()->GetTimeDifference())
-          RunFrame();
-      };
-      wait(kLongestLeap, [&] { return avatar.IsTeleporting() || avatar.IsUsingLedge(); });
-      wait(kTimeToNotice, [&] { return !IsBeforePlayer(*enemy); });
-      const bool isBeforePlayer = IsBeforePlayer(*enemy);
+      const bool hasSucceeded = PounceOn(*enemy);
       takePicture(leaps, "-landed");
-      if (!isBeforePlayer)
+      if (!hasSucceeded)
       {
         ++misses;
         ConsolePrint(
@@ -145,7 +152,8 @@ void Driver::PounceAround(const VString& text)
     }
     PlayerHands::Release(PlayerHands::Command::Leap);
   }
-  ConsolePrint("%i of %i leaps at %s ended out of reach of a blow", misses, leaps, words[1].AsChar());
+  ConsolePrint("%i of %i leaps at %s ended where he was out of reach or out of the picture", misses, leaps,
+               words[1].AsChar());
   if (leaps < count || misses > count / kLeapsPerMiss)
     Fail("leaps at an enemy don't lead to him");
 }

@@ -78,12 +78,36 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
 }
 }
 
+// Strikes the guard or drinks his blood, and fails when something is wrong with the takedown.
+void Driver::CheckTakedown(const Enemy& guard, bool drains, const VString& where)
+{
+  constexpr float kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f, kTimeToFall = 5.0f;  // seconds
+  constexpr float kTolerance = 50.0f;  // the clip moves him, too
+  PlayerHands::Press(PlayerHands::Command::Use);
+  RunSeconds(drains ? kTimeToDrain : kTimeToStrike);
+  if (!drains)
+    PlayerHands::Release(PlayerHands::Command::Use);
+  RunSeconds(kTimeToAlign);
+  if (!GetInstantKillManager().IsRunning())
+    Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);
+  else if (GetDistanceToPlace() > kTolerance)
+    Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
+  if (VaelGame::Get()->m_Avatar->IsBurningInUvLight())
+    Fail("he is in violet light after the takedown " + where);
+  if (!drains && GetInstantKillManager().IsRunning())
+  {
+    const VString kill = GetInstantKillManager().m_pCurrentKill->m_sName;
+    RunSeconds(kTimeToFall);
+    if (guard.IsRagdollEnabled() && OddPlaces::IsPierced(guard))
+      Fail(kill + " leaves the guard in something " + where);
+  }
+  PlayerHands::Release(PlayerHands::Command::Use);
+}
+
 // Takes the guard down again and again at odd places, in turn with a blow and by drinking his blood.
 void Driver::TakeDownAround(const VString& countAndGuard)
 {
-  constexpr float kTimeToLook = 0.5f, kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f,
-                  kTimeToFall = 5.0f;  // seconds
-  constexpr float kTolerance = 50.0f;  // the clip moves him, too
+  constexpr float kTimeToLook = 0.5f;  // seconds
   const std::vector<VString> words = SplitString(countAndGuard, ' ', true);
   int count = 0, offers = 0;
   if (words.size() != 2 || !ReadFrameCount(words[0], count))
@@ -118,25 +142,7 @@ void Driver::TakeDownAround(const VString& countAndGuard)
     ++offers;
     const bool drains = i % 2 == 0 && GetSelectionManager()->IsOffered(UsableActionType::Drain);
     ExecuteConsoleLine("ai_btDisabled 0");  // a guard without AI can't be taken down
-    PlayerHands::Press(PlayerHands::Command::Use);
-    RunSeconds(drains ? kTimeToDrain : kTimeToStrike);
-    if (!drains)
-      PlayerHands::Release(PlayerHands::Command::Use);
-    RunSeconds(kTimeToAlign);
-    if (!GetInstantKillManager().IsRunning())
-      Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);
-    else if (GetDistanceToPlace() > kTolerance)
-      Fail(FormatString("he is %.0f cm away from his place in the takedown ", GetDistanceToPlace()) + where);
-    if (VaelGame::Get()->m_Avatar->IsBurningInUvLight())
-      Fail("he is in violet light after the takedown " + where);
-    if (!drains && GetInstantKillManager().IsRunning())
-    {
-      const VString kill = GetInstantKillManager().m_pCurrentKill->m_sName;
-      RunSeconds(kTimeToFall);
-      if (guard->IsRagdollEnabled() && OddPlaces::IsPierced(*guard))
-        Fail(kill + " leaves the guard in something " + where);
-    }
-    PlayerHands::Release(PlayerHands::Command::Use);
+    CheckTakedown(*guard, drains, where);
   }
   RunLine("console drive_load 5");  // ends the last takedown, so that the game can be saved again
   ConsolePrint("takedowns: %i of %i places offered one", offers, count);
