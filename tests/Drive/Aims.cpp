@@ -166,7 +166,7 @@ bool Driver::TurnsByItself()
 void Driver::AimAround(const VString& countAndPictures)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f, kLongestLeap = 4.0f;  // seconds
-  constexpr int kViewsPerFault = 12;
+  constexpr int kViewsPerFault = 8;  // usually about one of 30, but any change leads to other places
   const auto [countText, pictures] = SplitFirstWord(countAndPictures.View());
   int count = 0;
   if (!ReadFrameCount(countText, count))
