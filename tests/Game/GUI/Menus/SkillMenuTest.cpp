@@ -1,4 +1,5 @@
 #include "Engine/Gui/ImageStates.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "tests/Game/GUI/SkillScreenTest.h"
@@ -24,6 +25,7 @@ protected:
 
 TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 {
+  GetGUIIngame()->ShowEventText("A new gift point");
   Open(1);
   EXPECT_TRUE(GetSkills().CanBuyAnySkill());
   Tap("PAD_DOWN PAD_DOWN PAD_A");  // opens the branch of bewildering
@@ -45,6 +47,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   EXPECT_EQ(GetMode(), "SkillMenuMode");
   Tap("PAD_B");
   EXPECT_EQ(GetMode(), "PlayGameMode");
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(testing::HasSubstr("A new gift point")));
 
   VImageState confuse;
   confuse.SetTexture(VGUIManager::GlobalManager().LoadTexture("skills/skill_confuse"));
