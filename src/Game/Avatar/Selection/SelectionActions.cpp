@@ -161,7 +161,7 @@ const char* SelectionManager::ExplainMissingTarget(const Skill& skill) const
         !IsOnScreen(x, y, kBorder))
       continue;
     if (!skill.CanUseOn(&enemy, 0.0f))
-      return UvLight::IsLit(enemy.GetPosition()) ? "ui_notice_violet_light" : "ui_notice_skill_immune";
+      return skill.ExplainImmunity(enemy);
     if (!skill.CanUseOn(&enemy, GetObjectBBoxDistance(enemy)) && IsFaceOrChestInSight(enemy))
       reason = "ui_notice_skill_too_far";
   }

@@ -9,6 +9,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -81,6 +82,11 @@ bool Skill::IsUsableNow() const
 bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
 {
   return IsUsableNow() && GetMaxDistance() >= distance;
+}
+
+const char* Skill::ExplainImmunity(const VisBaseEntity_cl& target) const
+{
+  return UvLight::IsLit(target.GetPosition()) ? "ui_notice_violet_light" : "ui_notice_skill_immune";
 }
 
 float Skill::GetMaxDistance() const

@@ -31,6 +31,8 @@ public:
   virtual bool IsAvailable() const;
   virtual bool IsUsableNow() const;
   virtual bool CanUseOn(const VisBaseEntity_cl* target, float distance) const;
+  // Returns the ID of a text that tells why the skill can't be used on the target, however near it is.
+  virtual const char* ExplainImmunity(const VisBaseEntity_cl& target) const;
   virtual float GetMaxDistance() const;
   virtual bool WouldHelpNow() const { return IsUsableNow(); }  // whether this is the moment for a lesson about it
   bool WasEverUsed() const;                                    // in this game, including earlier levels

@@ -95,6 +95,7 @@ class ShadowKillSkill : public TargetedSkill, public IVisCallbackHandler_cl
 public:
   explicit ShadowKillSkill(SkillManager& manager);
   bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;  // needs a dark place beside him
+  const char* ExplainImmunity(const VisBaseEntity_cl& target) const override;
   void End() override;
   void Update(float seconds) override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;

@@ -175,6 +175,12 @@ bool ShadowKillSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) c
          GetInstantKillManager().IsKillAreaFree(target->GetPosition(), place, kBesideGuard);
 }
 
+const char* ShadowKillSkill::ExplainImmunity(const VisBaseEntity_cl& target) const
+{
+  const bool lacksRoom = TargetedSkill::CanUseOn(&target, 0.0f) && !UvLight::IsLit(target.GetPosition());
+  return lacksRoom ? "ui_notice_leap_no_place" : TargetedSkill::ExplainImmunity(target);
+}
+
 void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
 {
   EndConcealment(m_Manager);
