@@ -20,6 +20,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <cfloat>
 
 // Refusals
 
@@ -148,24 +149,25 @@ void SelectionManager::RefuseLeap() const
     leap->ExplainRefusal();
 }
 
-// Returns the ID of a text that tells why the skill, which is ready, has no target. The player aims at whoever stands
-// in the middle of the picture: a boss, somebody in ultraviolet light, or a guard who is too far away.
+// Returns the ID of a text that tells why the skill, which is ready, has no target. The player aims at whoever he sees
+// nearest to the middle of the picture: a boss, somebody in ultraviolet light, or a guard who is too far away.
 const char* SelectionManager::ExplainMissingTarget(const Skill& skill) const
 {
-  constexpr float kBorder = 0.35f;  // fraction of the picture
-  const char* reason = "ui_notice_skill_no_target";
+  const Enemy* target = nullptr;
+  float nearest = 0.25f;  // fraction of the picture's height
   for (const Enemy& enemy : EnemyRange())
   {
-    float x = 0.0f, y = 0.0f, depth = 0.0f;
-    if (!enemy.IsActive() || !enemy.IsVisible() || !ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) ||
-        !IsOnScreen(x, y, kBorder))
+    const bool canBeSeen = enemy.IsActive() && enemy.IsVisible();
+    const float distance = canBeSeen ? GetDistanceToMiddle(enemy) : FLT_MAX;
+    if (distance >= nearest || !IsFaceOrChestInSight(enemy))
       continue;
-    if (!skill.CanUseOn(&enemy, 0.0f))
-      return skill.ExplainImmunity(enemy);
-    if (!skill.CanUseOn(&enemy, GetObjectBBoxDistance(enemy)) && IsFaceOrChestInSight(enemy))
-      reason = "ui_notice_skill_too_far";
+    target = &enemy;
+    nearest = distance;
   }
-  return reason;
+  if (target && !skill.CanUseOn(target, 0.0f))
+    return skill.ExplainImmunity(*target);
+  const bool isTooFar = target && !skill.CanUseOn(target, GetObjectBBoxDistance(*target));
+  return isTooFar ? "ui_notice_skill_too_far" : "ui_notice_skill_no_target";
 }
 
 // Uses the selected skill on its target, or immediately if it needs none.
