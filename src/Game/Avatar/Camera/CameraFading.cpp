@@ -79,11 +79,11 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target hides somebody who fights him. A target who fills the picture always does: opponents come
-// from everywhere.
+// Returns whether the target hides somebody who fights him and may charge at him. A target who fills the picture always
+// does: opponents come from everywhere. Elsewhere, the player has to see his blows at whoever is in reach.
 static bool HidesOpponent(const Body& target, bool fillsPicture)
 {
-  constexpr float kReach = 2500.0f;  // guards shoot from so far away
+  constexpr float kFarthest = 1200.0f, kInReach = 350.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
   if (!physics)
@@ -92,10 +92,11 @@ static bool HidesOpponent(const Body& target, bool fillsPicture)
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
+    const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        eye.GetDistanceTo(chest) > kReach)
+        distance > kFarthest)
       continue;
-    if (fillsPicture || (StandsBefore(target, kHalfBack, chest) &&
+    if (fillsPicture || (distance > kInReach && StandsBefore(target, kHalfBack, chest) &&
                          !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera})))
       return true;
   }

@@ -668,7 +668,8 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesAnOpponent)
   manager.SwitchModeWithTarget(target, kCameraMode_Walk);
   manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
   manager.TakeOver();
-  const hkvVec3 behindHim = target->GetPosition() + Flatten(target->GetPosition() - GetMainCamera()->GetPosition());
+  const hkvVec3 way = Flatten(target->GetPosition() - GetMainCamera()->GetPosition()).GetNormalized();
+  const hkvVec3 behindHim = target->GetPosition() + way * 450.0f;
   Enemy& bill = GetGuard("bill");
   bill.SetPosition(behindHim + hkvVec3(0, 150, 0));
   RunSeconds(1.0f);
