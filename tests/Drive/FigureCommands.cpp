@@ -1,5 +1,7 @@
 #include "tests/Drive/FigureCommands.h"
 
+#include "Engine/Physics/CollisionGroups.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/Animations/Steering/VaelSteerer.h"
@@ -103,6 +105,22 @@ void PrintWhereabouts(GrannyEntity& figure, const ConsoleArgs& args)
                avatar && avatar->WantsToSneak() ? ", sneaking" : "");
 }
 
+// Tells how flat a body lies: hips, chest, head, knees and hands in centimetres above the floor below them.
+void PrintHeights(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  constexpr hkvVec3 kDown(0, 0, -300);
+  const auto getHeight = [&](BoneIndices bone) {
+    const hkvVec3 position = figure.GetBonePosition(bone);
+    hkvVec3 floor = position;
+    AITraceLine(position, position + kDown, &floor, kCollisionMask_Geometry);
+    return position.z - floor.z;
+  };
+  ConsolePrint("%s has hips %.0f, chest %.0f, head %.0f, knees %.0f %.0f, hands %.0f %.0f cm above the floor",
+               args.GetString(1), getHeight(BONE_HIPS), getHeight(BONE_SPINE2), getHeight(BONE_HEAD),
+               getHeight(BONE_LEFT_LEG), getHeight(BONE_RIGHT_LEG), getHeight(BONE_LEFT_HAND),
+               getHeight(BONE_RIGHT_HAND));
+}
+
 void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
 {
   if (auto* enemy = VCast<Enemy>(&figure))
@@ -141,6 +159,7 @@ constexpr struct FigureAction
     {"look", LookAtPoint},
     {"watchfeet", [](GrannyEntity& figure, const ConsoleArgs&) { FootWatch::Get().Start(figure); }},
     {"where", PrintWhereabouts},
+    {"heights", PrintHeights},
     {"aim", [](GrannyEntity& figure, const ConsoleArgs& args) { figure.AimAt(GetVectorArgument(args, 3), 0.0f); }},
     {"turn",
      [](GrannyEntity& figure, const ConsoleArgs& args) { figure.TurnTowards(GetVectorArgument(args, 3), true); }},
@@ -175,9 +194,10 @@ void RegisterFigureCommands()
                      SendTroupe);
   new ConsoleCommand("drive_feet", "report on the feet that drive_act has been watching",
                      [](const ConsoleArgs&) { FootWatch::Get().Report(); });
-  new ConsoleCommand("drive_act",
-                     "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
-                     "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where; enemies only: "
-                     "confuse SECONDS, guard X Y Z YAW (a new post), vanish (die in shadow)",
-                     DirectFigure);
+  new ConsoleCommand(
+      "drive_act",
+      "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
+      "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where, heights; enemies only: "
+      "confuse SECONDS, guard X Y Z YAW (a new post), vanish (die in shadow)",
+      DirectFigure);
 }

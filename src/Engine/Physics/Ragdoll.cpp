@@ -136,6 +136,7 @@ grp_mapping* grp_createMapping(const grp_collection& collection, NxScene& scene,
                                    .group = kCollisionGroup_CharacterRagdoll,
                                    .pose = placement * GetBoneRestPose(*mapping, bone),
                                    .mass = body.mass,
+                                   .friction = body.friction,
                                    .owner = &owner,
                                    .object = mapping->object,
                                    .name = body.bone});

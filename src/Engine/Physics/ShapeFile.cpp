@@ -116,6 +116,7 @@ BodyDescription ReadBodyElement(ShapeElement& element, const ShapeFile& file)
   BodyDescription body{element.GetText("bone"), ReadPrimitiveShape(element)};
   element.Require("bone", !HasBodyFor(file, body.bone));
   body.mass = element.GetNumber("mass", body.mass, 0.001f, 1e6f);
+  body.friction = element.GetNumber("friction", body.friction, 0.0f, 10.0f);
   return body;
 }
 

@@ -29,7 +29,8 @@ struct BodyDescription
 {
   VString bone;
   PrimitiveShape shape;
-  float mass = 1.0f;  // kg
+  float mass = 1.0f;      // kg
+  float friction = 0.3f;  // against floors and walls; low, because clothes slide
 };
 
 struct JointDescription

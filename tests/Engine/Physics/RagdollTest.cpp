@@ -111,6 +111,32 @@ TEST_F(RagdollTest, FallsFlatAndSettlesWhicheverWayItIsPushed)
   EXPECT_LT(meanSeconds, 8.0f);
 }
 
+TEST_F(RagdollTest, DoesNotKeepItsKneesUpOnItsBack)
+{
+  constexpr float kThighFlexion = 45.0f, kKneeFlexion = 110.0f;
+  Create({});
+  GrannyLocalPose local;
+  GrannyBuildRestLocalPose(m_Model.model->skeleton, local);
+  const auto bend = [&](int bone, float degrees) {
+    hkvQuat& orientation = local.transforms[static_cast<size_t>(bone)].orientation;
+    orientation = orientation * hkvQuat::FromAxisAndAngle({0, 0, 1}, degrees);
+  };
+  for (const auto& [thigh, shin] : {std::pair(kLeftUpLeg, kLeftLeg), std::pair(kRightUpLeg, kRightLeg)})
+  {
+    bend(thigh, kThighFlexion);
+    bend(shin, -kKneeFlexion);
+  }
+  const GrannyMatrix4 root =
+      GrannyBuildCompositeTransform4x4({hkvVec3(0, 0, 14), hkvQuat::FromAxisAndAngle({0, 1, 0}, -90)});
+  GrannyBuildWorldPoseNoComposite(m_Model.model->skeleton, local, root, m_Pose);
+  EXPECT_GT(GetBone(kLeftLeg).z, 40);
+  grp_setWorldPose(*m_Ragdoll, m_Pose);
+  RunUntilAsleep();
+  ExpectWholeBody();
+  for (const int knee : {kLeftLeg, kRightLeg})
+    EXPECT_LT(GetBone(knee).z, 20);
+}
+
 TEST_F(RagdollTest, TumblesDownStairsAndRestsOnThem)
 {
   m_Scenery.AddStairs({0, 0, 0}, 20, 18, 30, 1000);

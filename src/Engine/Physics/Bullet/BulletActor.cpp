@@ -8,9 +8,6 @@
 
 namespace
 {
-constexpr float kFriction = 0.6f;
-// Low, because clothes slide; with more friction a corpse would prop itself up on its knees and hands.
-constexpr float kLimbFriction = 0.3f;
 constexpr float kRestitution = 0.1f;
 constexpr float kLinearDamping = 0.05f;
 constexpr float kAngularDamping = 0.3f;
@@ -43,7 +40,7 @@ BulletActor::BulletActor(PhysicsWorld& world, ActorShape shape, const ActorDescr
   m_Body.setUserIndex(description.group);
   m_Body.setFlags(BT_DISABLE_WORLD_GRAVITY);
   // Bullet multiplies the friction of both partners.
-  m_Body.setFriction((m_Role == ActorRole::Limb ? kLimbFriction : kFriction) / std::sqrt(kFriction));
+  m_Body.setFriction(description.friction / std::sqrt(kDefaultFriction));
   m_Body.setRestitution(std::sqrt(kRestitution));
   m_Body.setDamping(kLinearDamping, kAngularDamping);
   m_Body.setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT);  // StayAwakeWhileMoving decides

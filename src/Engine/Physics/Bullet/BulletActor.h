@@ -16,13 +16,16 @@ enum class ActorRole
   Limb
 };
 
+constexpr float kDefaultFriction = 0.6f;
+
 struct ActorDescription
 {
   ActorRole role = ActorRole::Body;
   PhysicsMode mode = PhysicsMode::Static;
   int group = kCollisionGroup_Level;
   hkvMat4 pose{};
-  float mass = 1.0f;  // kg
+  float mass = 1.0f;                  // kg
+  float friction = kDefaultFriction;  // against level geometry
   VisTypedEngineObject_cl* owner = nullptr;
   vPhysXObject* object = nullptr;
   VString name{};
