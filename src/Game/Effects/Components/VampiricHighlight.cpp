@@ -5,6 +5,7 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Render/RendererNode.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Entities/VaelBaseEntity.h"
@@ -114,6 +115,9 @@ void VampiricHighlight::Render()
 {
   if (m_PulseCurve)
     SendColors();
+  const IVRendererNode* node = VisRenderer_cl::GetCurrentNode();
+  if (VCompiledShaderPass* pass = node ? GetPass() : nullptr)
+    pass->SetTexture("DepthAndObject", node->GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject));
   AlternativeRendering::Render();
 }
 
