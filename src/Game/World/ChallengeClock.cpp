@@ -46,6 +46,12 @@ bool ChallengeClock::AreGuardsThere()
   return GetGameGlobals()->m_LevelTime >= kStartTime;
 }
 
+bool ChallengeClock::HasStopped() const
+{
+  const VaelGame& game = *VaelGame::Get();
+  return m_IsWon || (game.m_ChallengeMode && game.IsBlocked(BlockKind::Gui));
+}
+
 void ChallengeClock::Update()
 {
   Strike();

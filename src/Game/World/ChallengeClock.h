@@ -7,9 +7,9 @@ struct CampaignLevel;
 class ChallengeClock
 {
 public:
-  void Update();                               // called in every frame of play
-  bool HasStopped() const { return m_IsWon; }  // the time of the level stands still
-  static bool AreGuardsThere();                // false while the guards of the level are still being loaded
+  void Update();                 // called in every frame of play
+  bool HasStopped() const;       // the time of the level stands still, also while a scene hides this clock
+  static bool AreGuardsThere();  // false while the guards of the level are still being loaded
 
   // Returns how many strokes are left after that time, which includes penalties. Returns 0 for levels without strokes.
   static int CountStrokesLeft(const CampaignLevel* level, float seconds);
