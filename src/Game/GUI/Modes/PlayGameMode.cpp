@@ -14,9 +14,11 @@
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Effects/PostProcess/VaelToneMapping.h"
 #include "Game/Entities/Cover/CoverFinder.h"
+#include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/MenuHelpers.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -26,6 +28,8 @@
 #include <utility>
 
 V_DEFINE_ABSTRACT_CLASS(PlayGameMode, GameMode, GameModule);
+
+static constexpr float kTimeToReadSkipHint = 5.0f;  // seconds
 
 PlayGameMode::PlayGameMode()
 {
@@ -50,6 +54,7 @@ void PlayGameMode::Update()
   m_ChallengeClock.Update();
   GetGUIIngame()->Update();
   UpdateLetterbox(seconds);
+  UpdateSkipHint(Vision::GetTimer()->GetUnslowedTimeDifference());
   UpdateFlashEffect(seconds);
 }
 
@@ -85,6 +90,7 @@ void PlayGameMode::OnEnter()
   GetGUIIngame()->ResumeTexts();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
+  m_SecondsOfSkipHint = kTimeToReadSkipHint;  // whoever opens the menu in a scene may be looking for a way past it
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
   {
     avatar->ApplyWorldSpeedup();
@@ -104,6 +110,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
+  CloseAndRelease(m_SkipHint);
   GetInputMap()->StopForceFeedback();
   m_MouseHold.Set(false);
 }
@@ -230,6 +237,23 @@ void PlayGameMode::PlaceLetterboxBars()
     bar->SetTargetSize(screen.x, GetLetterboxHeight());
   }
   m_BottomBar->SetPos(0.0f, screen.y - GetLetterboxHeight());
+}
+
+// Tells how to skip a scene, after any press and at its beginning, as films do.
+void PlayGameMode::UpdateSkipHint(float seconds)
+{
+  const VaelGame& game = *VaelGame::Get();
+  const bool isSkippable = game.IsBlocked(BlockKind::Input) && game.IsBlocked(BlockKind::Borders) &&
+                           !game.m_IsSkipBlocked && game.m_SkipRequest != SkipRequest::Whole;
+  const bool isPressed =
+      GetInputMap()->AnyInputPressed() || IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Back);
+  m_SecondsOfSkipHint = isPressed ? kTimeToReadSkipHint : m_SecondsOfSkipHint - seconds;
+  const bool isWanted = isSkippable && m_SecondsOfSkipHint > 0.0f;
+  if (isWanted && !m_SkipHint)
+    if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
+      m_SkipHint = context->ShowDialog("GUI\\Dialogs\\SkipHint.xml");
+  if (!isWanted)
+    CloseAndRelease(m_SkipHint);
 }
 
 // Flash

@@ -6,6 +6,7 @@
 #include "Game/World/ChallengeClock.h"
 #include "Game/World/GameHolds.h"
 
+class VDialog;
 class VisScreenMask_cl;
 
 // The mode in which the game is played: the world runs, the HUD is visible and the player controls the avatar. It also
@@ -66,6 +67,7 @@ private:
   void UpdateLetterbox(float seconds);
   void WidenView();
   void PlaceLetterboxBars();
+  void UpdateSkipHint(float seconds);
   void UpdateFlashEffect(float seconds);
 
   VSmartPtr<VisScreenMask_cl> m_TopBar;  // both bars are null while another mode is current
@@ -75,6 +77,9 @@ private:
   float m_BarFraction = 0.0f;          // 0 hidden .. 1 shown
   float m_FovBeforeLetterbox = 90.0f;  // horizontal field of view in degrees
   float m_FovOfLetterbox = 90.0f;      // last value that the letterbox has requested
+
+  VSmartPtr<VDialog> m_SkipHint;  // on the lower bar
+  float m_SecondsOfSkipHint = 0.0f;
 
   SavedExposure m_SavedExposure;
   float m_FlashFactor = 0.0f;
