@@ -5,8 +5,8 @@
 class VCompiledTechnique;
 class VisionVisibilityCollector_cl;
 
-// Darkens the floor below characters when the player's settings leave out moving shadows. Otherwise, they would seem to
-// float.
+// Darkens the floor below characters, corpses and dropped weapons when the player's settings leave out moving shadows.
+// Otherwise, they would seem to float.
 class GroundShadows
 {
 public:
