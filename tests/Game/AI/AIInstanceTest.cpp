@@ -228,6 +228,30 @@ TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
   EXPECT_FALSE(chargesIntoPillar(400.0f, 400.0f));
 }
 
+// His legs reach farther ahead than his capsule, and would go through a crate.
+TEST_F(AIInstanceTest, AChargeEndsBeforeALowObstacle)
+{
+  constexpr float kCrate = 600.0f;
+  constexpr float kStride = 60.0f;
+  LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
+      <Param name="$moveSpeedModifier" value="4"/></Action>
+    <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+            "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+  PhysicsScenery scenery;
+  scenery.AddSolidBox({kCrate, 400, 0}, {kCrate + 80.0f, 600, 95});
+  const Enemy& bill = GetGuard("bill");
+  GetKnowledge(bill).bullrushPath = {{50, 500, 0}, {950, 500, 0}};
+  bool isHurt = false;
+  for (int frame = 0; frame < 300 && !isHurt; ++frame)
+  {
+    RunFrames();
+    isHurt = GetKnowledge(bill).events[kAIEventType_BullrushedIntoWall];
+  }
+  EXPECT_TRUE(isHurt);
+  EXPECT_LT(bill.GetPosition().x, kCrate - kStride);
+}
+
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.
 TEST_F(AIInstanceTest, AMoveKeepsItsCollisionSettingsThroughALoad)
 {

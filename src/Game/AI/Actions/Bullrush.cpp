@@ -116,17 +116,20 @@ bool Bullrush::HasRunIntoWall()
   return m_BlockedTime > (HasRunUp() ? kPatience : kPatienceAtTheStart);
 }
 
-// True if his head and his fists meet a wall. They are so far ahead of his capsule that they would be inside it before
-// the wall stops him.
+// True if his head, his fists or his knees meet something solid. They are so far ahead of his capsule that they would
+// be inside it before it stops him.
 bool Bullrush::TouchesWall() const
 {
   constexpr float kReach = 65.0f;
   constexpr float kWayToStop = 55.0f;  // he runs on while he begins to reel
-  constexpr hkvVec3 kChest(0, 0, 130);
-  const hkvVec3 chest = m_Context.enemy->GetPosition() + kChest;
-  const hkvVec3 way = Flatten(m_Context.knowledge->moveDestination - m_Context.enemy->GetPosition());
-  const float reach = std::min(kReach + kWayToStop, way.GetLength());
-  return !AITraceLine(chest, chest + way.GetNormalized() * reach, nullptr, kCollisionMask_Geometry);
+  constexpr hkvVec3 kChest(0, 0, 130), kKnees(0, 0, 60);
+  const hkvVec3& position = m_Context.enemy->GetPosition();
+  const hkvVec3 way = Flatten(m_Context.knowledge->moveDestination - position);
+  const hkvVec3 reach = way.GetNormalized() * std::min(kReach + kWayToStop, way.GetLength());
+  const auto isSolid = [&](const hkvVec3& from) {
+    return !AITraceLine(from, from + reach, nullptr, kCollisionMask_Geometry);
+  };
+  return isSolid(position + kChest) || isSolid(position + kKnees);
 }
 
 bool Bullrush::HasRunUp() const
