@@ -257,7 +257,10 @@ private:
 class AIAction_MorvikGlowForever : public AIAction
 {
 public:
-  using AIAction::AIAction;
+  AIAction_MorvikGlowForever(AIContext& context, bool onlyThroughWalls)
+      : AIAction(context),
+        m_OnlyThroughWalls(onlyThroughWalls)
+  {}
 
   AIActionStatus doStartExecution() override { return doExecute(); }
   AIActionStatus doExecute() override
@@ -265,7 +268,9 @@ public:
     // The glow is gone if the player's night vision has ended in the meantime.
     auto* glow = m_Context.enemy->FindExactComponent<VampiricHighlight>();
     const bool isHidden = IsBehindWall();
-    if (!glow || m_ShinesThroughWalls != isHidden)
+    if (m_OnlyThroughWalls && !isHidden)
+      VampireVision::RemoveHighlight(*m_Context.enemy);
+    else if (!glow || m_ShinesThroughWalls != isHidden)
       ShowGlow(glow, isHidden);
     return kAIActionStatus_Running;
   }
@@ -289,6 +294,7 @@ private:
     m_ShinesThroughWalls = shinesThroughWalls;
   }
 
+  bool m_OnlyThroughWalls;
   bool m_ShinesThroughWalls = false;
 };
 
@@ -298,7 +304,8 @@ static const auto s_MorvikPickNextHackedTerminalToDestroy =
     RegisterAIAction<AIAction_MorvikPickNextHackedTerminalToDestroy>("$morvikPickNextHackedTerminalToDestroy");
 static const auto s_MorvikDestroyPickedTerminal = RegisterAIAction<AIAction_MorvikDestroyPickedTerminal>(
     "$morvikDestroyPickedTerminal", AIBTStringParamSpec("$cutsceneObjectKey"));
-static const auto s_MorvikGlowForever = RegisterAIAction<AIAction_MorvikGlowForever>("$morvikGlowForever");
+static const auto s_MorvikGlowForever =
+    RegisterAIAction<AIAction_MorvikGlowForever>("$morvikGlowForever", AIBTBoolParamSpec("$onlyThroughWalls", false));
 static const auto s_MorvikThreatParticleEffect = RegisterAIAction<AIAction_MorvikThreatParticleEffect>(
     "$morvikThreatParticleEffect", AIBTStringParamSpec("$effectFileName"),
     AIBTBoolParamSpec("$ratherPlaceAtBullrushPathEnd", false), AIBTBoolParamSpec("$ratherPlaceAtGuardPos", false));
