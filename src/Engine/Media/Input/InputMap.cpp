@@ -172,6 +172,12 @@ void VInputMap::ReturnControls(std::span<const int> screenTriggers)
   }
 }
 
+bool VInputMap::IsHeldBack(int trigger) const
+{
+  const Trigger* found = FindTrigger(trigger);
+  return found && std::ranges::any_of(found->mappings, &Mapping::isHeldBack);
+}
+
 void VInputMap::ConsumeAll(bool held)
 {
   for (Trigger& trigger : m_Triggers)

@@ -46,6 +46,7 @@ public:
   // Call this when the game goes on: controls that were held back count again. Those that fire one of these triggers,
   // and were pressed on the screen, belong to the screen.
   void ReturnControls(std::span<const int> screenTriggers);
+  bool IsHeldBack(int trigger) const;  // the player still holds one of its controls from before the screen
 
 private:
   struct Mapping

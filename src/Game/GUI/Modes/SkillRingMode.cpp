@@ -1,5 +1,7 @@
 #include "Game/GUI/Modes/SkillRingMode.h"
 
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Tween.h"
 #include "Game/App/GameGlobals.h"
@@ -80,7 +82,9 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = m_IsUseDue = false;
+  m_IsClosing = m_IsUseDue = m_HasPointed = false;
+  m_IsOpenerHeld = true;
+  m_OpenerHeldTime = 0.0f;
   m_AssignTarget = 0;
   m_FlyingSlot = -1;
   m_CurrentSlot = -1;
@@ -143,12 +147,14 @@ void SkillRingMode::ShowDeviceHints()
 }
 
 // Names the controls that do something with the current skill: an unavailable one can't be taken.
-void SkillRingMode::ShowControlHints(bool isAvailable)
+void SkillRingMode::ShowControlHints()
 {
   if (!m_Help)
     return;
-  m_Help->Items().Require("helpbuttons").SetTextId(isAvailable ? "ui_help_ring" : "ui_help_ring_refused");
-  m_Help->Items().Require("helpkeys").SetTextId(isAvailable ? "ui_help_ring_mouse" : "ui_help_ring_mouse_refused");
+  const bool isHeld = m_IsOpenerHeld && (m_CurrentSlot <= 0 || FindAvailableSkill());
+  const char* ending = isHeld ? "_held" : FindAvailableSkill() ? "" : "_refused";
+  m_Help->Items().Require("helpbuttons").SetTextId((VString("ui_help_ring") + ending).View());
+  m_Help->Items().Require("helpkeys").SetTextId((VString("ui_help_ring_mouse") + ending).View());
 }
 
 void SkillRingMode::SetInfoText(const char* textId)
@@ -255,13 +261,27 @@ bool SkillRingMode::PointAtKeyOfSkill()
   return false;
 }
 
+// After a short press, the ring stays open, and another press takes a skill.
+bool SkillRingMode::HasLetGo()
+{
+  constexpr float kShortPress = 0.3f;  // seconds
+  if (!m_IsOpenerHeld)
+    return false;
+  m_OpenerHeldTime += Vision::GetTimer()->GetUnslowedTimeDifference();
+  m_IsOpenerHeld = GetInputMap()->IsHeldBack(kTrigger_SkillRing);
+  if (m_IsOpenerHeld)
+    return false;
+  ShowControlHints();
+  return m_HasPointed && m_OpenerHeldTime >= kShortPress;
+}
+
 // Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
 // player points at nothing, it closes the ring. Skills that are not available are refused with a sound. Returns true if
 // the ring must close.
 bool SkillRingMode::TakeSkillOnInput(bool isKeyPressed)
 {
   const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
-  if (!isRingControl && !isKeyPressed && !IsTriggered(kTrigger_Confirm))
+  if (!HasLetGo() && !isRingControl && !isKeyPressed && !IsTriggered(kTrigger_Confirm))
     return false;
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();
@@ -309,6 +329,7 @@ void SkillRingMode::PointAt(hkvVec2 direction)
   constexpr float kDeadZone = 0.5f, kFullTurn = 2.0f * std::numbers::pi_v<float>;
   if (std::abs(direction.x) <= kDeadZone && std::abs(direction.y) <= kDeadZone)
     return;
+  m_HasPointed = true;
   const float angle = std::atan2(direction.x, direction.y) - kSlotAngle;
   const float fromFirstEdge = std::fmod(angle + 0.5f * kSlotAngle + kFullTurn, kFullTurn);
   SelectSlot(1 + static_cast<int>(fromFirstEdge / kSlotAngle) % kRingSlotCount);
@@ -390,7 +411,7 @@ void SkillRingMode::ShowCurrentSkill()
   centre.cooldown.SetVisible(false);
   items.Require("TEXT").SetText("");
   items.Require("hotkey").SetText("");
-  ShowControlHints(FindAvailableSkill());
+  ShowControlHints();
   ShowHelpLine();
   if (!skill)
     return;

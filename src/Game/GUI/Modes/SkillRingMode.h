@@ -37,11 +37,12 @@ private:
   void OpenDialogs();
   void ShowSkills();
   void ShowDeviceHints();
-  void ShowControlHints(bool isAvailable);
+  void ShowControlHints();
   void ShowHelpLine();
 
   // Input
   bool PointAtKeyOfSkill();
+  bool HasLetGo();                           // after he has held the control and pointed at a skill
   bool TakeSkillOnInput(bool isKeyPressed);  // returns true if the ring must close
   void RefuseUse();
   hkvVec2 ReadPointer() const;
@@ -68,6 +69,9 @@ private:
   float m_PointerAngle = 0.0f;  // radians, clockwise from the first slot
   VTransform2D m_SelectorTransform;
   std::array<hkvVec2, 8> m_SlotCentres;
+  bool m_IsOpenerHeld = false;    // the player still holds the control that has opened the ring
+  float m_OpenerHeldTime = 0.0f;  // in seconds
+  bool m_HasPointed = false;      // since the ring has opened
   bool m_IsClosing = false;
   bool m_IsUseDue = false;  // the player has pressed the control that uses the skill while the ring was closing
   int m_AssignTarget = 0;   // quick slot to which the icon flies; 0 for the place of the selected skill

@@ -76,6 +76,28 @@ TEST_F(SkillRingTest, TakesOnlyWhatIsLearned)
   EXPECT_EQ(GetSelectedSkill(), "confuse");
 }
 
+// A short press, which all other tests use, leaves the ring open.
+TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
+{
+  const struct
+  {
+    const char* control;
+    hkvVec2 stick;
+    const char* skill;
+  } kCases[] = {{"CT_PAD_Y", {-1.0f, 0.0f}, "speedbuff"}, {"CT_KB_TAB", {0.0f, -1.0f}, "shadow_lure"}};
+  for (const auto& [control, stick, skill] : kCases)
+  {
+    VInput::InjectControl(GetControlCode(control), 1.0f);
+    RunSeconds(0.5f);
+    Point(stick.x, stick.y);
+    EXPECT_EQ(GetMode(), "SkillRingMode");
+    VInput::InjectControl(GetControlCode(control), 0.0f);
+    RunSeconds(1.0f);
+    EXPECT_EQ(GetMode(), "PlayGameMode");
+    EXPECT_EQ(GetSelectedSkill(), skill);
+  }
+}
+
 TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
 {
   const struct
