@@ -346,9 +346,14 @@ void InstantKillManager::AbortDrain()
     ExplainBrokenDrain();
 }
 
-bool InstantKillManager::Abort()
+void InstantKillManager::Update()
 {
   m_SecondsOfSurprise -= Vision::GetTimer()->GetTimeDifference();
+  Abort();
+}
+
+bool InstantKillManager::Abort()
+{
   if (!m_pCurrentKill)
     return false;
   Cutscene* cutscene = m_pCurrentKill->m_pCutscene.Get();

@@ -50,8 +50,9 @@ public:
 
   // Kills. If none is possible, nothing happens.
   void StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter);
-  // Call this in every frame: cancels a kill if one of the two is dead or gone, and cleans up after the end; true while
-  // a kill is running.
+  void Update();  // call this in every frame
+  // Cancels a kill if one of the two is dead or gone, and cleans up after the end. Returns true while a kill is
+  // running.
   bool Abort();
   bool IsRunning() const;
   bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
