@@ -200,6 +200,7 @@ private:
   void OnCoverPressed();
   void OnCoverHeld();
   void OnCoverReleased();
+  void LetGoOfCover();
   void OnShadowLeapPressed();
   void OnShadowLeapCancelled();
   void OnShadowLeapReleased();
@@ -208,9 +209,10 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;          // true if nothing but m_bControlEnabled keeps the avatar from acting
-  bool IsBusy() const;          // true while presses have to wait
-  bool HasLookedRound() const;  // false while the selection may not have found yet what the player can use
+  bool IsFree() const;             // true if nothing but m_bControlEnabled keeps the avatar from acting
+  bool IsBusy() const;             // true while presses have to wait
+  bool IsHoldingForDrain() const;  // the press has had no effect yet
+  bool HasLookedRound() const;     // false while the selection may not have found yet what the player can use
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();

@@ -81,10 +81,15 @@ bool Avatar::CanAct() const
   return m_bControlEnabled && IsFree() && !m_bDragging;
 }
 
+bool Avatar::IsHoldingForDrain() const
+{
+  return m_fKillHoldTime >= 0.0f && GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
+}
+
 bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 {
   const bool isChosen = GetSelectionManager()->CanDrain(target) || (target && target == m_KillTarget.Get());
-  return isChosen && m_fKillHoldTime >= 0.0f && GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
+  return isChosen && IsHoldingForDrain();
 }
 
 float Avatar::GetDrainHoldShare(const VisTypedEngineObject_cl* target) const
@@ -137,7 +142,7 @@ bool Avatar::PerformAction(uint32_t actions)
 // and a prompt that is still visible answers.
 bool Avatar::RequestAction(uint32_t actions)
 {
-  constexpr float kShortPatience = 0.25f, kTimeToLunge = 1.0f;  // seconds
+  constexpr float kShortPatience = 0.25f, kTimeToLunge = 2.0f;  // seconds
   const SelectionManager& selection = *GetSelectionManager();
   const bool isOffered = selection.IsOffered(actions);
   const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
@@ -182,7 +187,7 @@ void Avatar::CarryOutLateRequest()
   else if (actions & kTeleportActions)
     PlayCooldownDenyFeedback();
   else if (canStart && actions & UsableActionType::Kill)
-    GetSelectionManager()->ExplainMissedBlow();
+    GetSelectionManager()->ExplainMiss(actions);
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
 }
@@ -249,7 +254,7 @@ void Avatar::LetGoOfReleasedControls()
   if (isReleased(kTrigger_DragCorpseHeld))
     OnDragReleased();
   if (isReleased(kTrigger_CoverHeld))
-    OnCoverReleased();
+    LetGoOfCover();
   if (isReleased(kTrigger_VampireVisionHeld))
     OnVampiricVisionReleased();
   if (isReleased(kTrigger_ShadowLeapHeld) && !IsLeapDue())
@@ -284,7 +289,7 @@ void Avatar::ContinueToDrain()
 void Avatar::OnVampiricVision()
 {
   Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
-  if (m_bControlEnabled && !IsShadowKillSelected() && vision && vision->IsUsableNow() && !vision->m_bActive &&
+  if (m_bControlEnabled && !IsShadowKillSelected() && vision && !vision->m_bActive &&
       (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().IsRunning()))
     vision->TryActivate(nullptr);
 }
@@ -314,7 +319,7 @@ void Avatar::OnActivateSkillPressed()
   if (m_IsGiftDue || !m_bControlEnabled)
     return;
   if (skills.IsSkillActive("vampiric_vision"))
-    RefuseWithNotice("ui_notice_gift_in_night_sight");
+    RefuseWithNotice("ui_notice_in_night_sight");
   else if (skills.IsSkillActive(nullptr) || (m_bDragging && IsFree()))
     PlayCooldownDenyFeedback();
   else if (!m_bDragging && needsNobody)
@@ -360,16 +365,23 @@ void Avatar::OnKillHeld()
   // The time also counts while the avatar lets go of a victim, so that a new press lets him drink on without delay.
   if (!CanAct() && !GetInstantKillManager().IsDraining())
     return;
+  const bool wasShort = m_fKillHoldTime < kDrainHoldTime;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
   if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
     return;
+  if (m_fKillHoldTime < kDrainHoldTime)
+    return;
   // Who has no blood to drink is struck.
   SelectionManager& selection = *GetSelectionManager();
-  const bool canOnlyStrike =
-      selection.IsOffered(UsableActionType::Kill) && !selection.IsOffered(UsableActionType::Drain);
-  if (m_fKillHoldTime >= kDrainHoldTime &&
-      selection.PerformAction(canOnlyStrike ? UsableActionType::Kill : UsableActionType::Drain))
-    m_fKillHoldTime = kPressIsConsumed;
+  const bool canDrain = selection.IsOffered(UsableActionType::Drain);
+  const bool canStrike = selection.IsOffered(UsableActionType::Kill);
+  if (canDrain || canStrike)
+  {
+    if (selection.PerformAction(canDrain ? UsableActionType::Drain : UsableActionType::Kill))
+      m_fKillHoldTime = kPressIsConsumed;
+  }
+  else if (wasShort && !m_bDragging && !selection.FindLungeTarget())
+    selection.ExplainMiss(UsableActionType::Drain);
 }
 
 // A long press was meant to drink, not to strike.
@@ -384,8 +396,8 @@ void Avatar::OnKillReleased()
 
 void Avatar::OnDragPressed()
 {
-  if (m_bControlEnabled)
-    RequestAction(UsableActionType::Drag);
+  if (m_bControlEnabled && !RequestAction(UsableActionType::Drag) && m_LateActions == 0 && CanAct())
+    GetSelectionManager()->ExplainMiss(UsableActionType::Drag);
 }
 
 void Avatar::OnDragReleased()
@@ -428,6 +440,14 @@ void Avatar::OnCoverHeld()
 }
 
 void Avatar::OnCoverReleased()
+{
+  if (!m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal && m_Permissions.SkillCover != 0 && CanAct())
+    RefuseWithNotice(GetSkillManager().IsSkillActive("vampiric_vision") ? "ui_notice_in_night_sight"
+                                                                        : "infotext_cover");
+  LetGoOfCover();
+}
+
+void Avatar::LetGoOfCover()
 {
   const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
                          m_eMoveState == AvatarMoveState::WalkingBetweenCovers;

@@ -1,5 +1,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -63,18 +65,21 @@ bool Avatar::IsNearingDraggedBody() const
 }
 
 // Returns the way to the guard whom the player means, or 0. The avatar lunges at an attacker who is a little too far
-// away for a blow. He walks to somebody from whom the player wants to drink while the control isn't held long enough.
+// away for a blow or a drink. He walks up to others, who would hear him, and while the control isn't held long enough
+// for a drink.
 hkvVec3 Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
   const SelectionManager& selection = *GetSelectionManager();
-  const bool isLunging = (m_LateActions & UsableActionType::Kill) != 0;
-  const auto* victim =
-      isLunging ? selection.FindLungeTarget() : VCast<VisBaseEntity_cl>(selection.GetHighlightedObject());
-  if (!victim || !(isLunging || IsDrainingTarget(victim)))
+  const auto* offered = VCast<Enemy>(selection.GetHighlightedObject());
+  const bool isInReach = offered && IsDrainingTarget(offered);
+  const bool isApproaching = (m_LateActions & UsableActionType::Kill) != 0 || IsHoldingForDrain();
+  const Enemy* victim = isInReach ? offered : isApproaching ? selection.FindLungeTarget() : nullptr;
+  if (!victim)
     return {};
   const hkvVec3 way = Flatten(victim->GetPosition() - GetPosition());
-  const float pace = isLunging ? 1.0f : GetWalkSpeed() / GetRunSpeed();
+  const bool isHeard = !IsSneaking() && !(victim->GetAI() && victim->GetAI()->IsHostile());
+  const float pace = isInReach || isHeard ? GetWalkSpeed() / GetRunSpeed() : 1.0f;
   return way.GetLength() > kArm ? way.GetNormalized() * pace : hkvVec3();
 }
 

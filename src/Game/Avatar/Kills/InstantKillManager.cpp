@@ -233,8 +233,9 @@ bool InstantKillManager::MayParry(const Enemy& victim) const
 static void WithdrawWordsAboutBlows()
 {
   if (GUIIngame* hud = GetGUIIngame())
-    for (const char* outdated : {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight",
-                                 "ui_notice_too_far", "ui_notice_violet_light"})
+    for (const char* outdated :
+         {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight", "ui_notice_too_far",
+          "ui_notice_violet_light", "ui_notice_no_way", "ui_notice_blow_later", "ui_notice_nothing_here"})
       hud->WithdrawNotice(outdated);
 }
 

@@ -22,35 +22,6 @@
 #include <algorithm>
 #include <cfloat>
 
-// Refusals
-
-static VSoundObjectPtr g_NoBloodSound;
-static VSoundObjectPtr g_CooldownDenySound;
-
-void PlayNoBloodFeedback()
-{
-  if (VSoundInstance* sound = GetSoundInstance(g_NoBloodSound))
-    sound->Stop();
-  g_NoBloodSound = PlaySoundEvent("vael/sfx/character/noblood");
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->FlashBloodPointSlots();
-}
-
-bool PlayCooldownDenyFeedback()
-{
-  if (GetSoundInstance(g_CooldownDenySound))
-    return false;
-  g_CooldownDenySound = PlaySoundEvent("vael/sfx/character/cooldown_deny");
-  return true;
-}
-
-void RefuseWithNotice(const char* textId)
-{
-  PlayCooldownDenyFeedback();
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->AnswerWithNotice(textId);
-}
-
 // The request
 
 bool SelectionManager::PerformAction(uint32_t requested)
@@ -59,15 +30,15 @@ bool SelectionManager::PerformAction(uint32_t requested)
   const VProfilingScope profiling(element);
   m_Avatar = VaelGame::Get()->m_Avatar;
   m_HasStartedScene = false;
-  if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
+  if (!m_Avatar)
     return false;
-  if (requested & kInteractionActions)
+  if (m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
   {
-    const char* reason = m_Slots[kSlot_Interaction].actions == 0 ? ExplainMissingInteraction(requested) : nullptr;
-    if (reason)
-      RefuseWithNotice(reason);
-    return ExecuteOnSlot(kSlot_Interaction, requested);
+    ExplainMiss(requested);
+    return false;
   }
+  if (requested & kInteractionActions)
+    return ExecuteOnSlot(kSlot_Interaction, requested);
   if (requested & kTeleportActions)
   {
     if (!(m_Slots[kSlot_Teleport].actions & requested))
@@ -106,70 +77,6 @@ uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t re
   return mayMeanBlow && (startsScene || !IsUnderCrosshair(object)) ? actions & ~kThings : actions;
 }
 
-// Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null.
-const char* SelectionManager::ExplainMissingInteraction(uint32_t requested) const
-{
-  const bool wantsToStrike = (requested & UsableActionType::Kill) != 0;
-  const float range = GetSkillRange("instant_kill");
-  bool isBeforeArmour = false, isBeforeLight = false;
-  for (const Enemy& enemy : EnemyRange())
-  {
-    if (!wantsToStrike || !enemy.IsActive() || IsUntouchable(&enemy) || GetObjectBBoxDistance(enemy) > range)
-      continue;
-    isBeforeLight |= UvLight::IsLit(enemy.GetPosition());
-    isBeforeArmour |= !CanStrikeFromHere(enemy);
-  }
-  if (isBeforeLight)
-    return "ui_notice_violet_light";
-  if (isBeforeArmour)
-    return "ui_notice_armour";
-  return requested & kKillPressActions && m_IsRefusedInFight ? "ui_notice_fight" : nullptr;
-}
-
-void SelectionManager::ExplainMissedBlow() const
-{
-  constexpr float kAroundMiddle = 0.4f;  // the player may have missed an attacker by far
-  bool isAimed = m_IsOpponentAhead;
-  for (const Enemy& enemy : EnemyRange())
-  {
-    if (enemy.IsActive() && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill"))
-      return;
-    isAimed |= IsWatchedAttacker(enemy, kAroundMiddle);
-  }
-  if (isAimed)
-    RefuseWithNotice("ui_notice_too_far");
-}
-
-void SelectionManager::RefuseLeap() const
-{
-  const Skill* leap = m_Avatar->GetSkillManager().GetSkill("shadow_leap");
-  if (leap && leap->IsUsableNow())
-    RefuseWithNotice("ui_notice_leap_no_place");
-  else if (leap)
-    leap->ExplainRefusal();
-}
-
-// Returns the ID of a text that tells why the skill, which is ready, has no target. The player aims at whoever he sees
-// nearest to the middle of the picture: a boss, somebody in ultraviolet light, or a guard who is too far away.
-const char* SelectionManager::ExplainMissingTarget(const Skill& skill) const
-{
-  const Enemy* target = nullptr;
-  float nearest = 0.25f;  // fraction of the picture's height
-  for (const Enemy& enemy : EnemyRange())
-  {
-    const bool canBeSeen = enemy.IsActive() && enemy.IsVisible();
-    const float distance = canBeSeen ? GetDistanceToMiddle(enemy) : FLT_MAX;
-    if (distance >= nearest || !IsFaceOrChestInSight(enemy))
-      continue;
-    target = &enemy;
-    nearest = distance;
-  }
-  if (target && !skill.CanUseOn(target, 0.0f))
-    return skill.ExplainImmunity(*target);
-  const bool isTooFar = target && !skill.CanUseOn(target, GetObjectBBoxDistance(*target));
-  return isTooFar ? "ui_notice_skill_too_far" : "ui_notice_skill_no_target";
-}
-
 // Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
@@ -177,8 +84,8 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   if (ExecuteOnSlot(kSlot_Skill, requested))
   {
     if (GUIIngame* hud = GetGUIIngame())
-      for (const char* outdated :
-           {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune", "ui_notice_violet_light"})
+      for (const char* outdated : {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune",
+                                   "ui_notice_violet_light", "ui_notice_skill_cost", "ui_notice_skill_rests"})
         hud->WithdrawNotice(outdated);
     return true;
   }
@@ -193,7 +100,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   if (!selected->IsUsableNow())
     selected->ExplainRefusal();
   else if (!hasTarget)
-    RefuseWithNotice(ExplainMissingTarget(*selected));
+    ExplainMissingTarget(*selected);
   return false;
 }
 

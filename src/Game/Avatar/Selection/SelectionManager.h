@@ -52,10 +52,10 @@ public:
   // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
-  // An attacker at whom the player looks, and whom the avatar can strike after a few steps; null if there is none.
-  const VisBaseEntity_cl* FindLungeTarget() const;
-  void ExplainMissedBlow() const;            // tells the player when the guard whom he means is too far away
-  bool IsOffered(uint32_t requested) const;  // whether it would do so
+  // Somebody at whom the player looks, and whom the avatar can strike after a few steps; null if there is none.
+  const Enemy* FindLungeTarget() const;
+  void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
+  bool IsOffered(uint32_t requested) const;    // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
   bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
 
@@ -101,8 +101,8 @@ private:
 
   // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
-  bool IsWatchedAttacker(const Enemy& enemy, float radius) const;
-  Enemy* FindWatchedAttacker() const;
+  bool IsWatched(const Enemy& enemy, float radius) const;
+  Enemy* FindWatched(bool isAttacker) const;
 
   // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
@@ -162,10 +162,13 @@ private:
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
   bool ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions);
   bool ExecuteSkill(uint32_t requested);
-  const char* ExplainMissingInteraction(uint32_t requested) const;
-  void RefuseLeap() const;  // tells the player why there is no place to leap to
-  const char* ExplainMissingTarget(const Skill& skill) const;
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
+
+  // Refusals (SelectionRefusals.cpp)
+  const char* ExplainMissedBlow(const Enemy& enemy) const;
+  const char* ExplainMissingInteraction() const;
+  void RefuseLeap() const;  // tells the player why there is no place to leap to
+  void ExplainMissingTarget(const Skill& skill) const;
 
   // Debugging (SelectionDebug.cpp)
   void DrawTested(SelectionCandidate candidate, float distance) const;
@@ -192,6 +195,7 @@ private:
   float m_HuntTimeLeft = 0.0f;
   float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
   VWeakPtr<Enemy> m_WatchedAttacker;               // the nearest one at whom the player looks, or null
+  VWeakPtr<Enemy> m_WatchedVictim;                 // the same, but also somebody who doesn't attack
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
   VWeakPtr<Enemy> m_LeaptTo;                       // the person to whom the avatar has last leapt, or null
   float m_LeapTime = 0.0f;                         // when he has begun to leap there
@@ -225,6 +229,7 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
 bool CanStrikeFromHere(const Enemy& enemy);
 
 // Sounds for refused actions
-void PlayNoBloodFeedback();                 // restarts the sound if it is playing; also flashes the blood points
-bool PlayCooldownDenyFeedback();            // returns false while the last sound is still playing
-void RefuseWithNotice(const char* textId);  // plays the same sound and tells the reason
+void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
+bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing
+// Plays the same sound and tells the reason. The argument replaces "{0}" in the text.
+void RefuseWithNotice(const char* textId, const VString& argument = {});

@@ -30,36 +30,39 @@ static bool IsAnybodyInMiddle()
   return false;
 }
 
-// True for an attacker at whom the player looks, also if he is too far away for a blow. The radius around the middle of
-// the picture is a fraction of its height.
-bool SelectionManager::IsWatchedAttacker(const Enemy& enemy, float radius) const
+// True for somebody at whom the player looks and whom the avatar could strike, also if he is too far away for that. The
+// radius around the middle of the picture is a fraction of its height.
+bool SelectionManager::IsWatched(const Enemy& enemy, float radius) const
 {
   constexpr float kFarthest = 1200.0f;
-  return enemy.GetAI() && enemy.GetAI()->IsHostile() && enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
+  return enemy.m_IsSelectable && !IsUntouchable(&enemy) &&
          enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition()) <= kFarthest &&
          CanUseSkill("instant_kill", &enemy, 0.0f) && GetDistanceToMiddle(enemy) <= radius &&
          IsFaceOrChestInSight(enemy);
 }
 
 // Returns the nearest one, who may stand before others, or null.
-Enemy* SelectionManager::FindWatchedAttacker() const
+Enemy* SelectionManager::FindWatched(bool isAttacker) const
 {
   const auto getDistance = [this](const Enemy& enemy) {
     return enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
   };
   Enemy* nearest = nullptr;
   for (Enemy& enemy : EnemyRange())
-    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) && IsWatchedAttacker(enemy, kMiddleRadius))
+    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) &&
+        (!isAttacker || (enemy.GetAI() && enemy.GetAI()->IsHostile())) && IsWatched(enemy, kMiddleRadius))
       nearest = &enemy;
   return nearest;
 }
 
-const VisBaseEntity_cl* SelectionManager::FindLungeTarget() const
+const Enemy* SelectionManager::FindLungeTarget() const
 {
   constexpr float kFewSteps = 200.0f;
-  const Enemy* enemy = m_WatchedAttacker.Get();
+  const Enemy* enemy = m_WatchedVictim.Get();
   const bool isNear = enemy && GetObjectBBoxDistance(*enemy) <= GetSkillRange("instant_kill") + kFewSteps;
-  return isNear && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
+  const bool canWalk = m_Avatar->m_eMoveState == AvatarMoveState::Normal && !m_Avatar->IsDragging();
+  return isNear && canWalk && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy
+                                                                                                        : nullptr;
 }
 
 // Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
@@ -73,7 +76,8 @@ void SelectionManager::LookForOpponents()
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
-  m_WatchedAttacker = FindWatchedAttacker();
+  m_WatchedAttacker = FindWatched(true);
+  m_WatchedVictim = FindWatched(false);
   m_IsAnybodyInMiddle = IsAnybodyInMiddle();
   for (const Enemy& enemy : EnemyRange())
   {

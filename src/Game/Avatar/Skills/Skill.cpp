@@ -10,9 +10,12 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Surveillance/UvLight.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
+
+#include <cmath>
 
 Skill::Skill(SkillManager& manager, const char* id, int SkillPermissions::*permission)
     : m_Id(ToLowerCopy(id)),
@@ -104,10 +107,18 @@ bool Skill::WasEverUsed() const
 
 void Skill::ExplainRefusal() const
 {
-  if (m_Avatar.IsBurningInUvLight())
+  if (!m_bLearned)
+    RefuseWithNotice("ui_skillmenu_unlearned");
+  else if (m_Avatar.IsBurningInUvLight())
     RefuseWithNotice("ui_notice_burning");
   else if (m_Avatar.m_Blood.BloodPoints < m_iCost)
+  {
     PlayNoBloodFeedback();
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->AnswerWithNotice("ui_notice_skill_cost", FormatString("%i", m_iCost));
+  }
+  else if (m_fCooldownLeft > 0.0f)
+    RefuseWithNotice("ui_notice_skill_rests", FormatString("%.0f", std::ceil(m_fCooldownLeft)));
   else
     PlayCooldownDenyFeedback();
 }

@@ -30,13 +30,16 @@ public:
   // Messages
   // Notices are shown one after the other; a text that is already queued is ignored.
   void QueueNotice(const VString& textId);
-  void WithdrawNotice(const VString& textId);    // it is no longer true
-  void AnswerWithNotice(const VString& textId);  // at once, instead of the current one; for what the player just tried
+  void WithdrawNotice(const VString& textId);  // it is no longer true
+  // At once, instead of the current one; for what the player just tried. The argument replaces "{0}" in the text.
+  void AnswerWithNotice(const VString& textId, const VString& argument = {});
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
   void ShowTimePenalty(int seconds);                             // above the clock of a challenge
-  void InviteToGifts();  // to spend a new point, as soon as nobody notices the player, or in the middle of a fight
+  // Invites to spend a new point, as soon as nobody notices the player, or in the middle of a fight. The text tells
+  // where the point comes from.
+  void InviteToGifts(const VString& textId);
   int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
@@ -161,10 +164,16 @@ private:
   int m_EventLineCount = 0;
   std::deque<VString> m_WaitingEventTexts;
   float m_SecondsToInvite = 0.0f;  // 0 if no invitation is due
+  VString m_InvitationTextId;
   DialogRef m_TutorialDialog;
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
-  std::deque<VString> m_Notices;  // text IDs; the first one is being shown
+  struct Notice
+  {
+    VString textId;
+    VString argument;
+  };
+  std::deque<Notice> m_Notices;  // the first one is being shown
   float m_NoticeTimer = 0.0f;
   const void* m_DebugHintOwner = nullptr;
   VSmartPtr<ScreenMaskHandle> m_DebugHintMask;

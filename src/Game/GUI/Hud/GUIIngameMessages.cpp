@@ -65,14 +65,14 @@ void GUIIngame::QueueNotice(const VString& textId)
 {
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
     ChallengeClock::AddPenalty("ui_challenge_penalty_body");
-  if (std::ranges::find(m_Notices, textId) == m_Notices.end())
-    m_Notices.push_back(textId);
+  if (std::ranges::find(m_Notices, textId, &Notice::textId) == m_Notices.end())
+    m_Notices.push_back({textId, {}});
 }
 
 void GUIIngame::WithdrawNotice(const VString& textId)
 {
-  const bool isShown = !m_Notices.empty() && m_Notices.front() == textId && m_NoticeTimer > 0.0f;
-  std::erase(m_Notices, textId);
+  const bool isShown = !m_Notices.empty() && m_Notices.front().textId == textId && m_NoticeTimer > 0.0f;
+  std::erase_if(m_Notices, [&](const Notice& notice) { return notice.textId == textId; });
   if (!isShown)
     return;
   m_NoticeTimer = 0.0f;
@@ -80,12 +80,12 @@ void GUIIngame::WithdrawNotice(const VString& textId)
     m_NoticeDialog->FadeOut();
 }
 
-void GUIIngame::AnswerWithNotice(const VString& textId)
+void GUIIngame::AnswerWithNotice(const VString& textId, const VString& argument)
 {
   if (m_NoticeTimer > 0.0f)
     m_Notices.pop_front();
-  std::erase(m_Notices, textId);
-  m_Notices.push_front(textId);
+  std::erase_if(m_Notices, [&](const Notice& notice) { return notice.textId == textId; });
+  m_Notices.push_front({textId, argument});
   m_NoticeTimer = 0.0f;
   ShowFirstNotice();
 }
@@ -97,7 +97,12 @@ void GUIIngame::ShowFirstNotice()
     m_NoticeTimer = kNoticeTime;
   if (!m_IsVisible || !OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
     return;
-  m_NoticeDialog->Items().Require("TEXT").SetTextId(m_Notices.front());
+  const auto& [textId, argument] = m_Notices.front();
+  VDlgControlBase& label = m_NoticeDialog->Items().Require("TEXT");
+  if (argument.IsEmpty())
+    label.SetTextId(textId);
+  else
+    label.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument(textId, argument));
   m_NoticeDialog->FadeIn();
 }
 
@@ -165,10 +170,11 @@ void GUIIngame::UpdateEventText(float seconds)
 }
 
 // Whoever opens a menu while a guard notices him comes back to an alarm. In a fight, it is no worse than before.
-void GUIIngame::InviteToGifts()
+void GUIIngame::InviteToGifts(const VString& textId)
 {
   constexpr float kTimeToBeSeen = 8.0f;
   m_SecondsToInvite = kTimeToBeSeen;
+  m_InvitationTextId = textId;
 }
 
 void GUIIngame::UpdateInvitation(float seconds)
@@ -181,7 +187,7 @@ void GUIIngame::UpdateInvitation(float seconds)
     return;
   m_SecondsToInvite = 0.0f;
   if (avatar->m_Experience.UnusedSkillPoints > 0)
-    ShowEventText(GetGameGlobals()->GetTexts().ResolveText("ui_notice_sp_levelup"));
+    ShowEventText(GetGameGlobals()->GetTexts().ResolveText(m_InvitationTextId));
 }
 
 // Tutorial, subtitles and boxes

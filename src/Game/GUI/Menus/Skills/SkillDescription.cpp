@@ -2,7 +2,9 @@
 
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,11 +37,13 @@ VString FormatSkillDescription(const VString& text, const SkillManager::Learnabl
 float GetSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token)
 {
   constexpr float kCentimetresPerMetre = 100.0f;
-  const auto value = skill.m_RecordValues.find(token);
-  if (value == skill.m_RecordValues.end())
-    return std::numeric_limits<float>::quiet_NaN();
+  constexpr float kMissing = std::numeric_limits<float>::quiet_NaN();
+  const auto own = skill.m_RecordValues.find(token);
+  const Avatar* avatar = VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
+  const float common = avatar ? avatar->GetSkillManager().GetValue(token.View(), kMissing) : kMissing;
+  const float value = own != skill.m_RecordValues.end() ? own->second : common;
   const bool isDistance = token.EndsWith("_distance") || token.EndsWith("_range");
-  return std::abs(value->second) / (isDistance ? kCentimetresPerMetre : 1.0f);
+  return std::abs(value) / (isDistance ? kCentimetresPerMetre : 1.0f);
 }
 
 float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token)

@@ -10,7 +10,8 @@ using SkillTokenResolver = float (*)(const SkillManager::LearnableSkill& skill, 
 VString FormatSkillDescription(const VString& text, const SkillManager::LearnableSkill& skill,
                                SkillTokenResolver resolver);
 
-// Interprets the token as the full name of a value. Distances are in metres, and all numbers are positive.
+// Interprets the token as the full name of a value of the skill, or of one that applies now. Distances are in metres,
+// and all numbers are positive.
 float GetSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token);
 // For texts that are used for all skills. The token "duration" stands for the duration of the skill, and "cost" for its
 // price in skill points.
