@@ -110,8 +110,8 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
   constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
-  constexpr float kClose = 0.5f;      // a wall behind him leaves the camera little room
-  constexpr float kVigilance = 1.5f;  // seconds; an opponent who steps behind a door or a pillar comes out again
+  constexpr float kClose = 0.9f;      // a wall behind him leaves the camera hardly any room
+  constexpr float kVigilance = 0.3f;  // seconds; an opponent who walks past behind him shouldn't make him flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
