@@ -12,6 +12,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/FootWatch.h"
+#include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/Troupe.h"
 
 #include <algorithm>
@@ -115,10 +116,10 @@ void PrintHeights(GrannyEntity& figure, const ConsoleArgs& args)
     AITraceLine(position, position + kDown, &floor, kCollisionMask_Geometry);
     return position.z - floor.z;
   };
-  ConsolePrint("%s has hips %.0f, chest %.0f, head %.0f, knees %.0f %.0f, hands %.0f %.0f cm above the floor",
+  ConsolePrint("%s has hips %.0f, chest %.0f, head %.0f, knees %.0f %.0f, hands %.0f %.0f cm above the floor%s",
                args.GetString(1), getHeight(BONE_HIPS), getHeight(BONE_SPINE2), getHeight(BONE_HEAD),
                getHeight(BONE_LEFT_LEG), getHeight(BONE_RIGHT_LEG), getHeight(BONE_LEFT_HAND),
-               getHeight(BONE_RIGHT_HAND));
+               getHeight(BONE_RIGHT_HAND), OddPlaces::IsPierced(figure) ? ", and something in it" : "");
 }
 
 void Confuse(GrannyEntity& figure, const ConsoleArgs& args)
