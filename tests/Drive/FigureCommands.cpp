@@ -141,6 +141,12 @@ void TakePost(GrannyEntity& figure, const ConsoleArgs& args)
   enemy->SetGuardPosition(enemy->GetPosition(), enemy->GetDirection(), false);
 }
 
+void SetHitPoints(GrannyEntity& figure, const ConsoleArgs& args)
+{
+  if (auto* enemy = VCast<Enemy>(&figure))
+    enemy->m_HitPoints = args.GetInt(3);
+}
+
 void Vanish(GrannyEntity& figure, const ConsoleArgs&)
 {
   if (auto* enemy = VCast<Enemy>(&figure))
@@ -174,6 +180,7 @@ constexpr struct FigureAction
     {"confuse", Confuse},
     {"guard", TakePost},
     {"vanish", Vanish},
+    {"hitpoints", SetHitPoints},
     {"footprints", [](GrannyEntity& figure, const ConsoleArgs&) { figure.SetFootprintsVisible(true); }},
 };
 
@@ -199,6 +206,6 @@ void RegisterFigureCommands()
       "drive_act",
       "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
       "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where, heights; enemies only: "
-      "confuse SECONDS, guard X Y Z YAW (a new post), vanish (die in shadow)",
+      "confuse SECONDS, guard X Y Z YAW (a new post), vanish (die in shadow), hitpoints N",
       DirectFigure);
 }

@@ -56,37 +56,41 @@ void PhysicalCharacter::EnableRagdoll()
   OnRagdollEnabled();
 }
 
-// Moves the ragdoll away from walls. A clip may lean the trunk or the head into a wall, and the simulation would keep
-// them stuck there.
+// Moves the ragdoll away from walls. A clip may put the trunk or a limb into a wall, and the simulation would keep them
+// stuck there.
 void PhysicalCharacter::MoveRagdollIntoFreeSpace()
 {
-  constexpr float kRadius = 12.0f;         // radius of the head, and half that of the trunk
-  constexpr float kFloorClearance = 8.0f;  // keeps the sweep above the floor and low steps
+  constexpr float kTrunkRadius = 12.0f;  // radius of the head, and half that of the trunk
+  constexpr float kLimbRadius = 6.0f;
+  constexpr float kFloorClearance = 4.0f;
+  static constexpr std::pair<BoneIndices, float> kParts[] = {
+      {BONE_SPINE2, kTrunkRadius},    {BONE_HEAD, kTrunkRadius},     {BONE_LEFT_HAND, kLimbRadius},
+      {BONE_RIGHT_HAND, kLimbRadius}, {BONE_LEFT_LEG, kLimbRadius},  {BONE_RIGHT_LEG, kLimbRadius},
+      {BONE_LEFT_TOE, kLimbRadius},   {BONE_RIGHT_TOE, kLimbRadius},
+  };
   const vPhysXModule* physics = vPhysXModule::Get();
-  if (!physics)
+  if (!physics || m_Ragdoll->GetActors().empty())
     return;
   const NxQueryFilter filter{.mask = kCollisionMask_StopsDynamicBody, .ignoredObjects = {this, nullptr}};
-  const auto getFreeWay = [&](const hkvVec3& start, const hkvVec3& way) {
-    const float share = physics->GetNxScene()->linearSphereSweep({start, kRadius}, way, filter);
+  const auto getFreeWay = [&](const hkvVec3& start, const hkvVec3& way, float radius) {
+    const float share = physics->GetNxScene()->linearSphereSweep({start, radius}, way, filter);
     return share > 0.0f ? way * share : way;  // 0 means that the start is not free either; then ignore the result
   };
 
   hkvVec3 wayOut;
-  for (const BoneIndices bone : {BONE_SPINE2, BONE_HEAD})
+  for (const auto& [bone, radius] : kParts)
   {
-    const NxActor* actor = m_Ragdoll->FindActor(GetBoneName(bone));
-    if (!actor)
-      continue;
+    const hkvVec3 end = GetBonePosition(bone);
     hkvVec3 start = GetPosition();  // the capsule's position is always free
-    start.z = std::max(actor->GetGlobalPosition().z, start.z + kRadius + kFloorClearance);
-    const hkvVec3 way = Flatten(actor->GetGlobalPosition() - start);
-    if (const hkvVec3 missing = getFreeWay(start, way) - way; missing.GetLength() > wayOut.GetLength())
+    start.z = std::max(end.z, start.z + radius + kFloorClearance);
+    const hkvVec3 way = Flatten(end - start);
+    if (const hkvVec3 missing = getFreeWay(start, way, radius) - way; missing.GetLength() > wayOut.GetLength())
       wayOut = missing;
   }
   if (wayOut.IsZero())
     return;
   const NxActor* hips = m_Ragdoll->GetActors().front();
-  const hkvVec3 offset = getFreeWay(hips->GetGlobalPosition(), wayOut);
+  const hkvVec3 offset = getFreeWay(hips->GetGlobalPosition(), wayOut, kTrunkRadius);
   m_Ragdoll->Move(offset);
   m_Ragdoll->HideMove(offset);
 }

@@ -93,7 +93,8 @@ void BuildFloorRings(Shape& shape, const PartOptions& options)
 void BuildLiftPillar(Shape& shape, const PartOptions& options)
 {
   const float half = options.size.x / 2, top = options.size.z;
-  shape.Box(Finish::Stone, {-half - 8, -half - 8, 0}, {half + 8, half + 8, 16}, 2);
+  constexpr float kPlinth = 2.0f;  // no wider, because nothing stops feet and fallen bodies there
+  shape.Box(Finish::Stone, {-half - kPlinth, -half - kPlinth, 0}, {half + kPlinth, half + kPlinth, 16}, 2);
   shape.Box(Finish::Iron, {-half + 5, -half + 5, 16}, {half - 5, half - 5, top - 14}, 2);
   shape.Around(4, [&] {
     shape.Box(Finish::Brass, {half - 12, half - 12, 16}, {half, half, top - 14}, 1.5f);
