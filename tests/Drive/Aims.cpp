@@ -6,6 +6,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/Animations/Character/Directions.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -63,33 +64,60 @@ struct View
   std::optional<hkvVec3> floor;  // the hit, if the player can leap there
 };
 
+// True for floor to which he could leap if he looked there.
+bool CanLeapTo(const hkvVec3& place)
+{
+  constexpr float kShortest = 150.0f;
+  const CoverFinder& finder = VaelGame::Get()->GetCoverFinder();
+  return IsFloor(place) && finder.IsInsideAllowedArea(place) && finder.IsFree(place + hkvVec3(0, 0, 1)) &&
+         place.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) > kShortest;
+}
+
 View GetView()
 {
   constexpr hkvVec3 kChest(0, 0, 100);
-  constexpr float kFar = 2000.0f, kShortest = 150.0f, kFlat = 0.7f;
+  constexpr float kFar = 2000.0f, kFlat = 0.7f;
   const hkvVec3& eye = GetEye().GetPosition();
-  const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
   const auto hit = CastViewRay(eye, eye + GetEye().GetDirection() * kFar);
   View view;
-  if (!hit || hit->point.GetDistanceTo(feet + kChest) > kRange)
+  if (!hit || hit->point.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition() + kChest) > kRange)
     return view;
   view.hit = hit->point;
-  const CoverFinder& finder = VaelGame::Get()->GetCoverFinder();
-  if (hit->normal.z > kFlat && IsFloor(hit->point) && finder.IsInsideAllowedArea(hit->point) &&
-      finder.TestCapsule(hit->point + hkvVec3(0, 0, 1)) == 0 && hit->point.GetDistanceTo(feet) > kShortest)
+  if (hit->normal.z > kFlat && CanLeapTo(hit->point))
     view.floor = hit->point;
   return view;
 }
 
-// Returns null if the mark is where the player looks. Without free floor in view there needn't be a mark.
+// True if there is open floor a little to the left or right of the crosshair.
+bool SeesOpenFloorNearby()
+{
+  constexpr float kWidest = 20.0f, kTurn = 5.0f;  // degrees
+  constexpr float kNearest = 300.0f, kFarthest = 700.0f, kStep = 80.0f;
+  constexpr hkvVec3 kKnee(0, 0, 50);
+  const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
+  const hkvVec3 eye(GetEye().GetPosition().x, GetEye().GetPosition().y, feet.z);
+  const hkvVec3 ahead = Flatten(GetEye().GetDirection()).GetNormalized();
+  for (float angle = -kWidest; angle <= kWidest; angle += kTurn)
+    for (float distance = kNearest; distance < kFarthest; distance += kStep)
+    {
+      hkvVec3 place = eye + RotateAroundUpAxis(ahead, angle) * distance;
+      if (OddPlaces::FindFloor(place) && CanLeapTo(place) && !CastViewRay(GetEye().GetPosition(), place + kKnee) &&
+          !CastViewRay(feet + kKnee, place + kKnee))
+        return true;
+    }
+  return false;
+}
+
+// Returns null if the mark is where the player looks. Without open floor in view there needn't be a mark.
 const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
 {
   constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
-  constexpr float kFarAside = 12.0f;  // degrees
+  constexpr float kFarAside = 12.0f, kFarAsideAtWall = 30.0f;  // degrees
+  constexpr float kBeforeWall = 250.0f;
   constexpr hkvVec3 kHeightOfEmbers(0, 0, 90);
   const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   if (!mark)
-    return view.floor && leap->IsUsableNow() ? "missing" : nullptr;
+    return (view.floor || SeesOpenFloorNearby()) && leap->IsUsableNow() ? "missing" : nullptr;
   if (IsRailing(*mark))
     return GetDistanceToView(mark->target) > kFarFromRailing ? "at a railing beside the view" : nullptr;
   if (!IsFloor(mark->target))
@@ -98,9 +126,12 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
     return "far from the floor in view";
   if (CastViewRay(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
     return "hidden";
-  if (GetAngleAside(mark->target) > kFarAside && GetDistanceToView(mark->target) > kFarFromRailing)
+  const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
+  const bool isAtWall = !view.hit || Flatten(*view.hit - feet).GetLength() < kBeforeWall;  // or at the edge of a roof
+  if (GetAngleAside(mark->target) > (isAtWall ? kFarAsideAtWall : kFarAside) &&
+      GetDistanceToView(mark->target) > kFarFromRailing)
     return "to the side of the view";
-  return mark->target.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kHop ? "beside Ilan" : nullptr;
+  return mark->target.GetDistanceTo(feet) < kHop ? "beside Ilan" : nullptr;
 }
 }
 
@@ -214,8 +245,8 @@ void Driver::AimAround(const VString& countAndPictures)
     if (!fault)
       continue;
     ++faults;
-    ConsolePrint("the mark is %s: from %.0f %.0f %.0f to %.0f %.0f %.0f", fault, start.x, start.y, start.z, target.x,
-                 target.y, target.z);
+    ConsolePrint("view %i: the mark is %s: from %.0f %.0f %.0f to %.0f %.0f %.0f", i, fault, start.x, start.y, start.z,
+                 target.x, target.y, target.z);
   }
   ConsolePrint("%i of %i marks are not where the player looks, and %i views have none", faults, count, withoutMark);
   if (faults > count / kViewsPerFault)

@@ -114,8 +114,9 @@ private:
   std::optional<CoverCandidate> FindCoverInView() const;
   hkvVec3 GetPointBeforeView() const;
   hkvVec3 GetPointBeyondView() const;
+  bool IsOpen(const CoverCandidate& place) const;
   bool IsWorthALeap(const CoverCandidate& place) const;
-  std::optional<CoverCandidate> ChoosePlace(std::vector<Choice> choices, float emberHeight,
+  std::optional<CoverCandidate> ChoosePlace(std::vector<Choice> choices, float emberHeight, float costOfHiding,
                                             const std::function<bool(const CoverCandidate&)>& isAccepted) const;
   std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindFloorInView() const;

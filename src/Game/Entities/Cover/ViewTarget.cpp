@@ -23,8 +23,8 @@
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
 // - a low wall: into the cover there;
 // - floor: to that point;
-// - anything else, such as furniture, a chimney or the sky: to the nearest floor that the player sees. If that lies far
-//   to the left or right of the crosshair, there is no leap.
+// - anything else, such as furniture, a chimney or the sky: to the nearest floor that lies open before the player, if
+//   possible not behind the thing. At a wall, that may be to the left or right of the crosshair.
 
 namespace
 {
@@ -249,14 +249,22 @@ bool CoverFinder::IsWorthALeap(const CoverCandidate& place) const
   return !IsTooNear(place.target) && !IsInDanger(place.target) && !IsHiddenByAvatar(place.target);
 }
 
-// Returns the cheapest of the places that are free and accepted. If a crate or a skylight hides the ring, and only its
-// embers can be seen, a place that costs a little more is better.
-std::optional<CoverCandidate> CoverFinder::ChoosePlace(
-    std::vector<Choice> choices, float emberHeight, const std::function<bool(const CoverCandidate&)>& isAccepted) const
+// True for a place that lies open before the player: he sees its floor, and no wall or tall thing stands between it and
+// the avatar.
+bool CoverFinder::IsOpen(const CoverCandidate& place) const
 {
-  constexpr float kEmbersOnly = 100.0f;
+  return IsFloorInView(place.groundPoint, kRingHeight) && !IsHiddenByAvatar(place.target) &&
+         !CastViewRay(m_View.feet + kHead, place.target + kChest);
+}
+
+// Returns the cheapest of the places that are free and accepted. One that lies open is better, even if it costs more
+// than one behind a crate, a skylight or a corner.
+std::optional<CoverCandidate> CoverFinder::ChoosePlace(
+    std::vector<Choice> choices, float emberHeight, float costOfHiding,
+    const std::function<bool(const CoverCandidate&)>& isAccepted) const
+{
   std::ranges::sort(choices, {}, &Choice::cost);
-  std::optional<CoverCandidate> withEmbers;
+  std::optional<CoverCandidate> hidden;
   float highest = FLT_MAX;
   for (const auto& [cost, point] : choices)
   {
@@ -265,13 +273,13 @@ std::optional<CoverCandidate> CoverFinder::ChoosePlace(
     const std::optional<CoverCandidate> place = FindFloor(point, emberHeight);
     if (!place || !isAccepted(*place))
       continue;
-    if (IsFloorInView(place->groundPoint, kRingHeight) && !IsHiddenByAvatar(place->target))
+    if (IsOpen(*place))
       return place;
-    if (!withEmbers)
-      highest = cost + kEmbersOnly;
-    withEmbers = withEmbers ? withEmbers : place;
+    if (!hidden)
+      highest = cost + costOfHiding;
+    hidden = hidden ? hidden : place;
   }
-  return withEmbers;
+  return hidden;
 }
 
 // Lists places around the point. On the screen, a place to the left or right of the crosshair seems farther away than
@@ -280,32 +288,30 @@ std::optional<CoverCandidate> CoverFinder::ChoosePlace(
 std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& point) const
 {
   constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 60.0f;
-  constexpr int kColumns = 3;  // to each side
-  constexpr float kColumnAngle = 3.0f, kCostOfDegree = 25.0f;
+  constexpr float kAngles[] = {0, 3, -3, 6, -6, 9, -9, 14, -14, 20, -20, 27, -27};  // degrees
+  constexpr float kCostOfDegree = 25.0f;
+  constexpr float kWide = 10.0f, kCostOfWideAngle = 250.0f;  // only for somebody who would find no place otherwise
   const hkvVec3 way = Flatten(point - m_View.eye);
   const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
   std::vector<Choice> places;
-  for (int column = -kColumns; column <= kColumns; ++column)
+  for (const float angle : kAngles)
   {
-    const float angle = kColumnAngle * static_cast<float>(column);
     const hkvVec3 direction = RotateAroundUpAxis(way.GetNormalized(), angle);
+    const float costOfAngle = std::abs(angle) * kCostOfDegree + (std::abs(angle) > kWide ? kCostOfWideAngle : 0.0f);
     for (float distance = way.GetLength() + kBeyond; distance > nearest; distance -= kSpacing)
     {
       const hkvVec3 place = hkvVec3(m_View.eye.x, m_View.eye.y, point.z) + direction * distance;
       const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
-      places.push_back(
-          {std::abs(distance - way.GetLength()) + std::abs(angle) * kCostOfDegree - (isLastTarget ? kLoyalty : 0.0f),
-           place});
+      places.push_back({std::abs(distance - way.GetLength()) + costOfAngle - (isLastTarget ? kLoyalty : 0.0f), place});
     }
   }
   return places;
 }
 
-// Tries the point itself, and then the places around it. The player looks past a thing right before him. Without free
-// floor close to the crosshair there is no leap, because it would lead to a place for which nobody has asked.
+// Tries the point itself, and then the places around it. The player looks past a thing right before him.
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
-  constexpr float kNear = 250.0f;
+  constexpr float kNear = 250.0f, kCostOfHiding = 250.0f;
   std::optional<CoverCandidate> behindAvatar;  // better than nothing, although the player hardly sees the mark
   const auto isWorthALeap = [this, &behindAvatar](const CoverCandidate& place) {
     const bool isWorthALeap = IsWorthALeap(place);
@@ -319,7 +325,8 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
     return there;
   if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
     point = GetPointBeyondView();
-  const std::optional<CoverCandidate> place = ChoosePlace(ListPlacesInView(point), kEmberHeight, isWorthALeap);
+  const std::optional<CoverCandidate> place =
+      ChoosePlace(ListPlacesInView(point), kEmberHeight, kCostOfHiding, isWorthALeap);
   return place ? MoveTowards(point, *place) : behindAvatar;
 }
 
@@ -327,14 +334,14 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandidate& place) const
 {
   constexpr int kHalvings = 4;
-  const float markHeight = IsFloorInView(place.groundPoint, kRingHeight) ? kRingHeight : kEmberHeight;
+  const bool isOpen = IsOpen(place);
   CoverCandidate best = place;
   hkvVec3 blocked = point;
   for (int i = 0; i < kHalvings; ++i)
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
-    const std::optional<CoverCandidate> nearer = FindFloor(middle, markHeight);
-    if (nearer && IsWorthALeap(*nearer))
+    const std::optional<CoverCandidate> nearer = FindFloor(middle, kEmberHeight);
+    if (nearer && IsWorthALeap(*nearer) && (IsOpen(*nearer) || !isOpen))
       best = *nearer;
     else
       blocked = middle;
@@ -418,8 +425,8 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
 // outline shows the player where the leap leads.
 std::optional<CoverCandidate> CoverFinder::FindPlaceBeside(const Enemy& person) const
 {
-  constexpr float kShortest = 60.0f;
-  return ChoosePlace(ListPlacesAround(person), kHead.z, [this, &person](const CoverCandidate& place) {
+  constexpr float kShortest = 60.0f, kCostOfHiding = 100.0f;
+  return ChoosePlace(ListPlacesAround(person), kHead.z, kCostOfHiding, [this, &person](const CoverCandidate& place) {
     return place.target.GetDistanceTo(m_View.feet) >= kShortest && !IsInDanger(place.target) &&
            GetInstantKillManager().FindApproach(person, place.target);
   });
