@@ -99,7 +99,11 @@ void ChallengeIntroMode::OnEnter()
 
 void ChallengeIntroMode::Update()
 {
-  if (m_Dialog && !m_Dialog->IsVisible() && !IsBehindLoadingScreen())
+  if (!m_Dialog)
+    return;
+  const bool usesPad = GetInputMap()->m_ActiveDevice == 1;  // a leap begins in another way with each device
+  m_Dialog->Items().Require("rule").SetTextId(usesPad ? "ui_challenge_rule" : "ui_challenge_rule_mouse");
+  if (!m_Dialog->IsVisible() && !IsBehindLoadingScreen())
     m_Dialog->FadeIn();
 }
 
