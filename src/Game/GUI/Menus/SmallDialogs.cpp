@@ -66,7 +66,18 @@ private:
     const float overflow = height - GetFrame().GetSize().y;
     m_MaxScroll = std::max(overflow, 0.0f);
     if (overflow < 0.0f)
+    {
       SetItemVisible(*this, "scroll", false);
+      ShortenSheet(-overflow);
+    }
+  }
+
+  void ShortenSheet(float distance)
+  {
+    VDlgControlBase& sheet = Items().Require("sheet");
+    sheet.SetSize(sheet.GetSize() - hkvVec2(0.0f, distance));
+    for (VDlgControlBase* item : {&sheet, static_cast<VDlgControlBase*>(&GetFrame())})
+      item->SetPosition(item->GetPosition() + hkvVec2(0.0f, 0.5f * distance));
   }
 
   void Scroll(float distance)

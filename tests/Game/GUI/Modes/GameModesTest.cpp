@@ -218,8 +218,8 @@ TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
 
   ExecuteCommandLine("pda hint_house_mail_1");
   VDlgControlBase& text = *FindControlOnScreen("text");
-  text.SetText(std::string(19, '\n') + "the twentieth line");
-  const float overflow = 20 * 35.0f * 1.1f - FindControlOnScreen("frame")->GetSize().y;
+  text.SetText(std::string(29, '\n') + "the thirtieth line");
+  const float overflow = 30 * 35.0f * 1.1f - FindControlOnScreen("frame")->GetSize().y;
   Settle();
   Hold("KB_DOWN", 0.5f);
   EXPECT_FLOAT_EQ(text.GetPosition().y, -100.0f);
