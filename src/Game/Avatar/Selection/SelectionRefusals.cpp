@@ -43,17 +43,22 @@ void RefuseWithNotice(const char* textId, const VString& argument)
 
 // Presses without an effect
 
-// Returns the ID of a text that tells why the avatar doesn't strike somebody within reach, or null.
+// Returns the ID of a text that tells why the avatar doesn't strike somebody within reach, or null. Whom no blow hurts
+// is explained from any distance.
 const char* SelectionManager::ExplainMissedBlow(const Enemy& enemy) const
 {
-  if (!enemy.IsCombatantType() || enemy.m_IsBeingKilled || GetObjectBBoxDistance(enemy) > GetSkillRange("instant_kill"))
+  const bool isInReach = GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill");
+  const bool isMeant = isInReach || GetDistanceToMiddle(enemy) <= kMiddleRadius;
+  if (!enemy.IsCombatantType() || enemy.m_IsBeingKilled || !isMeant)
+    return nullptr;
+  if (!enemy.m_IsSelectable)
+    return "ui_notice_no_blow";
+  if (!isInReach)
     return nullptr;
   if (UvLight::IsLit(enemy.GetPosition()))
     return "ui_notice_violet_light";
   if (enemy.IsRecovering())
     return "ui_notice_blow_later";
-  if (!enemy.m_IsSelectable || !CanUseSkill("instant_kill", &enemy, 0.0f))
-    return "ui_notice_no_blow";
   if (!CanStrikeFromHere(enemy))
     return "ui_notice_armour";
   return GetInstantKillManager().FindApproach(enemy) ? nullptr : "ui_notice_no_way";
