@@ -1,3 +1,4 @@
+#include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Physics/RigidBody.h"
@@ -79,8 +80,16 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the target hides somebody who fights him and may charge at him. A target who fills the picture always
-// does: opponents come from everywhere. Elsewhere, the player has to see his blows at whoever is in reach.
+// Returns whether somebody runs at the target. Who stands or walks behind his back has a mark over his head.
+static bool IsChargedBy(const Enemy& enemy, const Body& target)
+{
+  constexpr float kRun = 250.0f;  // cm per second
+  const hkvVec3 way = Flatten(target.feet - enemy.GetPosition()).GetNormalized();
+  return enemy.GetController() && enemy.GetController()->GetVelocity().Dot(way) > kRun;
+}
+
+// Returns whether the target hides somebody who charges at him. A target who fills the picture always does: opponents
+// come from everywhere. Elsewhere, the player has to see his blows at whoever is in reach.
 static bool HidesOpponent(const Body& target, bool fillsPicture)
 {
   constexpr float kFarthest = 1200.0f, kInReach = 350.0f;
@@ -94,7 +103,7 @@ static bool HidesOpponent(const Body& target, bool fillsPicture)
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        distance > kFarthest)
+        distance > kFarthest || !IsChargedBy(enemy, target))
       continue;
     if (fillsPicture || (distance > kInReach && StandsBefore(target, kHalfBack, chest) &&
                          !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera})))

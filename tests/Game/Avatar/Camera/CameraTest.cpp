@@ -1,3 +1,4 @@
+#include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Camera.h"
@@ -659,7 +660,7 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
 }
 
 // A charge is over within a second.
-TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesAnOpponent)
+TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
 {
   LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
   m_Scenery.AddFloor();
@@ -675,9 +676,15 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesAnOpponent)
   RunSeconds(1.0f);
   EXPECT_EQ(target->GetOpacity(), 1.0f);
   bill.SetPosition(behindHim);
-  RunSeconds(0.3f);
+  RunSeconds(1.0f);
+  EXPECT_EQ(target->GetOpacity(), 1.0f) << "nobody charges";
+  bill.SetPosition(behindHim + way * 200.0f);
+  for (int i = 0; i < 15; ++i)
+  {
+    bill.GetController()->IncMotionDelta(way * -10.0f);
+    RunFrames();
+  }
   EXPECT_LT(target->GetOpacity(), 0.6f);
-  bill.SetPosition(behindHim + hkvVec3(0, 150, 0));
-  RunSeconds(3.0f);
+  RunSeconds(1.0f);
   EXPECT_EQ(target->GetOpacity(), 1.0f);
 }
