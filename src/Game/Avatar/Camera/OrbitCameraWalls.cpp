@@ -372,11 +372,12 @@ void OrbitCameraMode::ChooseSide()
 }
 
 // Returns the largest distance from which the camera sees what is on both sides of the target. It looks past him on one
-// of them, where it needs more space.
+// of them, where it needs more space. It stays where it is if it had to come so close that the view would turn to him.
 float OrbitCameraMode::FindClearDistance() const
 {
   constexpr float kView = 35.0f, kViewBehindHim = 60.0f;  // distances aside from the camera, and from him
   constexpr float kRadius = 10.0f;                        // of a line of sight
+  constexpr float kLeast = 35.0f;
   constexpr float kHeight = 165.0f;  // above the target's feet; the camera rises to look over what is lower
   const Angles level{m_Wanted.yaw, 0.0f};
   const Offset usual{m_WantedOffset.distance, kHeight, GetUsualOffset().side};
@@ -390,7 +391,7 @@ float OrbitCameraMode::FindClearDistance() const
     if (CameraSweepFraction(seen, camera - seen, kRadius / 2.0f) < 1.0f)
       clear = std::min(clear, CameraSweepFraction(seen, back, kRadius) * usual.distance);
   }
-  return clear;
+  return clear < kLeast ? kAnyDistance : clear;
 }
 
 // Returns how far the main camera is behind the target, as the player sees it.

@@ -400,6 +400,25 @@ TEST_F(CameraTest, ComesThroughTheDoorToATargetWhoStopsBehindIt)
   }
 }
 
+// From right beside a pillar, the camera could only show him by turning away from what the player looks at.
+TEST_F(CameraTest, KeepsTheViewOfATargetWhoStopsAtAPillar)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-120, 30, 0}, {-30, 120, 400});
+  for (const float side : {-10.0f, 20.0f, 50.0f})
+  {
+    m_Target->SetPosition({-200, side, 0});
+    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Walk);
+    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
+    m_Target->SetPosition({0, side, 0});
+    RunSeconds(0.25f);
+    const hkvVec3 view = GetCamera().GetDirection();
+    RunSeconds(3.0f);
+    EXPECT_LT(view.GetAngleBetween(GetCamera().GetDirection()), 5.0f) << side;
+  }
+}
+
 // From the height of his eyes, his face would fill the picture.
 TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstAWall)
 {
