@@ -28,7 +28,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   GetGUIIngame()->ShowEventText("A new gift point");
   Open(1);
   EXPECT_TRUE(GetSkills().CanBuyAnySkill());
-  Tap("PAD_DOWN PAD_DOWN PAD_A");  // opens the branch of bewildering
+  Tap("PAD_DOWN PAD_DOWN");  // the branch of bewildering
   EXPECT_TRUE(Shows("ui_skills_confuse") && Shows("ui_skillmenu_buy"));
   Tap("PAD_A PAD_B");
   EXPECT_FALSE(IsLearned("confuse")) << "the answer was no";
@@ -58,7 +58,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
 {
   Open(10);
-  Tap("PAD_DOWN PAD_DOWN PAD_A PAD_DOWN");
+  Tap("PAD_DOWN PAD_DOWN PAD_A PAD_B PAD_DOWN");
   EXPECT_FALSE(Shows("ui_skillmenu_refused_order"));
   Tap("PAD_A");
   EXPECT_TRUE(Shows("ui_skillmenu_refused_order"));
@@ -101,9 +101,9 @@ TEST_F(SkillMenuTest, ATutorialLeadsThroughIt)
   Open(1);
   Tap("PAD_A");
   EXPECT_TRUE(Shows("infotext_skillpoint_3"));
-  Tap("PAD_B");
+  Tap("PAD_B PAD_B");
   EXPECT_TRUE(Shows("infotext_skillpoint_2"));
-  Tap("PAD_A PAD_A PAD_A PAD_B");
+  Tap("PAD_A PAD_A PAD_B");
   EXPECT_TRUE(Shows("infotext_skillpoint_4")) << "the lesson is over";
 }
 

@@ -164,7 +164,6 @@ void SkillsDialog::ReturnToGroups()
 {
   AdvanceSkillLesson("infotext_skillpoint_2");
   m_Marker->SetEnabled(true);
-  SetHelpText("ui_confirm");
   if (const VSmartPtr<VDlgControlBase> group = m_Groups.GetCurrentItem())
   {
     ShowDescription(group->GetIDName());
@@ -239,11 +238,12 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   m_Description->SetVisible(true);
   items.Require("selection").SetVisible(false);
   items.Require("header").SetTextId(("ui_skills_" + skillId).View());
-  items.Require("costs").SetEnabled(skills->CanLearnSkill(skillId));
-  // Among the branches, the confirming key only leads into the tree.
+  const bool canLearn = skills->CanLearnSkill(skillId);
+  items.Require("costs").SetEnabled(canLearn);
   items.Require("costs").SetTextId(GetContext()->IsMouseActive() ? "ui_skillmenu_canlearn_mouse"
-                                   : m_Marker->IsEnabled()       ? "ui_skillmenu_canchoose"
                                                                  : "ui_skillmenu_canlearn");
+  if (m_Marker->IsEnabled())
+    SetHelpText(canLearn ? "ui_skillmenu_buy" : "ui_confirm");
   GetContext()->SetFocus(m_Description);
   if (const SkillManager::LearnableSkill* record = FindShownRecord(*skills, skillId))
     items.Require("description")

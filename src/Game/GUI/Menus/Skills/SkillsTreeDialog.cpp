@@ -46,8 +46,12 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   m_Marker->SetEnabled(true);
   const VSmartPtr<VDlgControlBase> icon = m_Icons.GetCurrentItem();
   owner.Flicker(icon);
-  if (icon)
-    OnIconFocused(icon->GetIDName(), m_WasEnteredByClick && IsMouseOnIcon());
+  if (!icon)
+    return;
+  // Whoever confirms a branch that he hasn't learned yet wants its first gift: nothing else there can be learned.
+  const SkillManager* skills = FindSkillManager();
+  const bool wantsToLearn = m_WasEnteredByClick ? IsMouseOnIcon() : skills && skills->CanLearnSkill(icon->GetIDName());
+  OnIconFocused(icon->GetIDName(), wantsToLearn);
 }
 
 int SkillsTreeDialog::FindIconUnderMouse() const
