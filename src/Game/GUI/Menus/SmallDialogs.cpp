@@ -25,6 +25,7 @@ private:
     const bool usesPad = GetInputMap()->m_ActiveDevice == 1;
     Items().Require("select").SetTextId(usesPad ? "ui_help_choose" : "ui_help_choose_mouse");
     Items().Require("confirm").SetTextId(usesPad ? "ui_help_say" : "ui_help_say_mouse");
+    SetItemVisible(*this, "confirm", !GetInputMap()->IsScreenUnnoticed());
   }
 };
 

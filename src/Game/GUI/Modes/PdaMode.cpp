@@ -45,9 +45,10 @@ void PdaMode::Update()
   if (!m_Dialog || !m_Dialog->IsVisible())
     return GetGameModeManager()->SwitchMode(kGameMode_Play);
   const bool usesMouse = IsMouseActive(*m_Dialog);
-  SetItemVisible(*m_Dialog, "close", !usesMouse);
-  SetItemVisible(*m_Dialog, "close_B", !usesMouse);
-  SetItemVisible(*m_Dialog, "back_button", usesMouse);
+  const bool answers = !GetInputMap()->IsScreenUnnoticed();
+  SetItemVisible(*m_Dialog, "close", answers && !usesMouse);
+  SetItemVisible(*m_Dialog, "close_B", answers && !usesMouse);
+  SetItemVisible(*m_Dialog, "back_button", answers && usesMouse);
 }
 
 void PdaMode::OnLeave(GameMode* /*next*/)

@@ -3,6 +3,7 @@
 #include "Engine/Gui/Context.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
@@ -49,8 +50,9 @@ void TutorialMessageMode::ProcessInput()
   if (!m_Dialog)
     return GetGameModeManager()->SwitchMode(kGameMode_Play);
   const bool usesMouse = IsMouseActive(*m_Dialog);
-  SetItemVisible(*m_Dialog, "HINT", !usesMouse);
-  SetItemVisible(*m_Dialog, "back_button", usesMouse);
+  const bool answers = !GetInputMap()->IsScreenUnnoticed();
+  SetItemVisible(*m_Dialog, "HINT", answers && !usesMouse);
+  SetItemVisible(*m_Dialog, "back_button", answers && usesMouse);
   if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter) ||
       (!usesMouse && IsTriggered(kTrigger_Confirm)))
     GetGameModeManager()->SwitchMode(kGameMode_Play);
