@@ -62,6 +62,7 @@ public:
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
+  bool IsHunted() const { return m_HuntTimeLeft > 0.0f; }  // also true for some seconds after the hunt
   // The object whose prompt the player sees, or has seen until a moment ago.
   VisTypedEngineObject_cl* GetOfferedObject() const;
   bool CanDrain(const VisTypedEngineObject_cl* object) const;  // only true for the highlighted object
