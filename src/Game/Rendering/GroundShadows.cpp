@@ -69,7 +69,7 @@ void AddSpotBelowBody(const GrannyEntity& body, Triangles& triangles)
 void AddSpotBelowWeapon(const Weapon& weapon, Triangles& triangles)
 {
   constexpr float kMargin = 12.0f;
-  if (weapon.GetHolder() || !weapon.GetMesh())
+  if (weapon.GetHolder() || weapon.IsFadingOut() || !weapon.GetMesh())
     return;
   const hkvAlignedBBox& box = weapon.GetMesh()->GetBoundingBox();
   const hkvVec3 middle = weapon.GetPosition() + weapon.GetRotationMatrix() * box.GetCenter();
