@@ -18,6 +18,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/VaelDoor.h"
+#include "Game/Entities/VaelTrigger.h"
 
 #include <algorithm>
 #include <cmath>
@@ -214,7 +215,9 @@ static bool GivesWay(const VisBaseEntity_cl& object)
     return false;
   if (const auto* door = VCast<VaelDoor>(&object))
     return door->m_DoorType == DOOR_ROTATING && door->GetState() != DoorState::Closed;
-  const bool isThing = !object.FindComponent<vPhysXRigidBody>() && GetDiagonal(object) < kLargestSize;
+  // The camera stays in front of bodies, but a lever or a lid at which the target stands may be beside his head.
+  const bool isBody = object.FindComponent<vPhysXRigidBody>() && !VCast<VaelTrigger>(&object);
+  const bool isThing = !isBody && GetDiagonal(object) < kLargestSize;
   return isThing || VCast<GrannyEntity>(&object);
 }
 
