@@ -86,6 +86,16 @@ static bool HasVanished(const Enemy* markedBoss)
   return false;
 }
 
+// Returns whether the player has to turn to the left. If the goal is behind him, both ways are nearly the same, and the
+// marker stays where it is.
+static bool IsToTheLeft(const IVGUIContext& marker, const hkvVec3& toGoal)
+{
+  constexpr float kBehind = 160.0f;
+  const float yaw = GetYawBetween(toGoal, GetMainCamera()->GetDirection());
+  const bool wasAtEdge = marker.GetAnchor() == IVGUIContext::Anchor::Screen;
+  return wasAtEdge && std::abs(yaw) > kBehind ? marker.GetAnchorPosition().x == 0.0f : yaw < 0.0f;
+}
+
 // Places the marker at the edge of the picture to which the player has to turn. Above or below a goal, it stays in line
 // with it.
 static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
@@ -100,8 +110,7 @@ static void PlaceAtEdge(IVGUIContext& marker, const hkvVec3& goal)
   if (ProjectToScreen(goal, x, y, depth) && x >= 0.0f && x <= picture.x)
     marker.SetScreenAnchor({std::clamp(x - size.x * 0.5f, 0.0f, room.x), y < 0.0f ? 0.0f : room.y, 0.0f});
   else
-    marker.SetScreenAnchor(
-        {GetYawBetween(toGoal, camera.GetDirection()) < 0.0f ? 0.0f : room.x, room.y * kHeight, 0.0f});
+    marker.SetScreenAnchor({IsToTheLeft(marker, toGoal) ? 0.0f : room.x, room.y * kHeight, 0.0f});
 }
 
 // The player must always know where to look for his goal.
