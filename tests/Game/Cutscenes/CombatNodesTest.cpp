@@ -166,7 +166,9 @@ TEST_F(CombatNodesTest, ASneakingAvatarStandsUprightOnlyWhileASceneShowsHim)
   {
     const char* attributes;
     bool sneaks;
-  } cases[] = {{"", false}, {"Borders='Do not change'", true}, {"ResetAvatarMovementType='FALSE'", true}};
+  } cases[] = {{"Borders='Do not change'", false},
+               {"CameraManager='Do not change'", true},
+               {"ResetAvatarMovementType='FALSE'", true}};
   m_Avatar->SetMoveType(MOVE_SNEAK);
   m_Avatar->SetSneaking(true);
   for (const auto& test : cases)
