@@ -166,9 +166,8 @@ TEST_F(CombatNodesTest, ASneakingAvatarStandsUprightOnlyWhileASceneShowsHim)
   {
     const char* attributes;
     bool sneaks;
-  } cases[] = {{"Borders='Do not change'", false},
-               {"CameraManager='Do not change'", true},
-               {"ResetAvatarMovementType='FALSE'", true}};
+  } cases[] = {
+      {"Borders='Do not change'", false}, {"Input='Do not change'", true}, {"ResetAvatarMovementType='FALSE'", true}};
   m_Avatar->SetMoveType(MOVE_SNEAK);
   m_Avatar->SetSneaking(true);
   for (const auto& test : cases)

@@ -51,7 +51,7 @@ public:
       if (lock == Lock::Lock)
         GetCutscene()->GetLocks().LockInput(kind, m_ResetAvatarMovementType);
     }
-    m_MustStandUp = m_ResetAvatarMovementType && m_Input == Lock::Lock && m_CameraManager == Lock::Lock;
+    m_MustStandUp = m_ResetAvatarMovementType && m_Input == Lock::Lock;
     m_HasStoodUp = false;
     LetAvatarStandUp();
   }
@@ -84,8 +84,7 @@ private:
              {BlockKind::CameraManager, m_CameraManager},
              {BlockKind::Borders, m_Borders}}};
   }
-  // While a scene has his camera, a sneaking avatar stands upright. If he was in cover, the other nodes must end that
-  // first.
+  // While a scene leads him, a sneaking avatar stands upright. If he was in cover, the other nodes must end that first.
   void LetAvatarStandUp()
   {
     const auto* avatar = m_MustStandUp ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
