@@ -169,10 +169,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
   if (m_Manager.GetCurrentModeId() == kCameraMode_Teleport)  // he leaps where he looks, and goes on looking there
-  {
-    m_Current.yaw += m_Glance;
-    m_Wanted.yaw += std::exchange(m_Glance, 0.0f);
-  }
+    KeepGlance();
   ClampPitch();
   WrapYaw();
 }

@@ -100,6 +100,7 @@ private:
   float FindHeightOverHead(float fall, float highestBeside) const;
   float FindHeightOverObstacle(float highest) const;
   bool MustHoldView();
+  void KeepGlance();
   void GlanceAtTarget();
   void ChooseSlide(float behind, float aside, float side);
   void CutToShoulder();

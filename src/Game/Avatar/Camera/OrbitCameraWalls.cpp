@@ -2,6 +2,9 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
@@ -9,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Queries
 
@@ -491,7 +495,29 @@ bool OrbitCameraMode::MustHoldView()
   return m_HoldsView;
 }
 
-// Turns the camera to a target that would be beside the picture, no further than necessary to show him at its edge.
+// Returns whether somebody near has noticed that the target is there.
+static bool IsThreatened(const hkvVec3& place)
+{
+  constexpr float kFarthest = 2500.0f;  // guards shoot from so far away
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const IAIInstance* ai = enemy.GetAI();
+    if (ai && enemy.IsActive() && enemy.IsCombatantType() && enemy.GetPosition().GetDistanceTo(place) < kFarthest &&
+        (ai->IsSuspicious() || ai->IsFullyAware() || ai->IsHostile()))
+      return true;
+  }
+  return false;
+}
+
+// Goes on looking where it looks, but as if the player had turned the view there.
+void OrbitCameraMode::KeepGlance()
+{
+  m_Current.yaw += m_Glance;
+  m_Wanted.yaw += std::exchange(m_Glance, 0.0f);
+}
+
+// Turns the camera to a target that would be beside the picture, no further than necessary to show him at its edge. At
+// a wall, it can't look away from the wall then. In danger, the player must be able to aim everywhere.
 void OrbitCameraMode::GlanceAtTarget()
 {
   constexpr float kRate = 12.0f;  // per second
@@ -499,6 +525,8 @@ void OrbitCameraMode::GlanceAtTarget()
   constexpr float kFastest = 58.0f, kFastestInTurn = 600.0f;
   constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
+  if (IsThreatened(m_TargetPosition))
+    return KeepGlance();
   const hkvVec3 way = GetShoulders() - m_CameraPosition;
   const float angle = std::remainder(std::atan2(way.y, way.x) * kDegreesPerRadian - m_Current.yaw, 360.0f);
   const float missing = std::clamp(std::abs(angle) - kSeenAngle, 0.0f, kFullGlance);

@@ -707,3 +707,24 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
   RunSeconds(1.0f);
   EXPECT_EQ(target->GetOpacity(), 1.0f);
 }
+
+// With a wall at his back, the camera stands at his shoulder, and can't show both him and whoever comes at him.
+TEST_F(GuardTest, TheViewFollowsThePlayersHandAtAWallInDanger)
+{
+  constexpr float kStep = 12.0f, kCountsPerDegree = 10.0f;  // degrees
+  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  m_Scenery.AddFloor();
+  m_Scenery.AddSolidBox({400, 0, 0}, {469, 1000, 400});
+  CameraManager& manager = GetGame().GetCameraManager();
+  manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl", {500, 500, 0}), kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+  RunSeconds(1.0f);
+  for (float turned = 0.0f; turned < 360.0f; turned += kStep)
+  {
+    const hkvVec3 before = Flatten(GetMainCamera()->GetDirection());
+    VInput::InjectMouseMove(kStep * kCountsPerDegree, 0.0f);
+    RunSeconds(0.5f);
+    EXPECT_NEAR(before.GetAngleBetween(Flatten(GetMainCamera()->GetDirection())), kStep, 3.0f) << turned;
+  }
+}
