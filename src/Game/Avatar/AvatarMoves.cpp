@@ -6,7 +6,6 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
-#include "Engine/Scene/Trigger.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
@@ -257,7 +256,6 @@ void Avatar::StartTeleport(const hkvVec3& target, Enemy* person)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Teleport);
   if (m_eMoveState == AvatarMoveState::Normal)
     TurnViewToNeighbour();
-  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(1);
   PositionEventData data(&g_Callbacks.OnAvatarTeleportStarted, GetPosition());
   g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
 }
@@ -388,7 +386,6 @@ void Avatar::FinishTeleport(bool atTarget)
     if (const Enemy* neighbour = FindNeighbour())  // otherwise, he would look at the wall behind his opponent
       SetDirection(Flatten(neighbour->GetPosition() - GetPosition()));
   }
-  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(0);
   const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));
   if (leap && !wasDash && m_eMoveState != AvatarMoveState::OnLedge)
     leap->EmitLandingNoise();

@@ -3,6 +3,7 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Trigger.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
@@ -76,6 +77,9 @@ void Avatar::UpdateMoves()
   if (m_bTeleporting)
     UpdateTeleport();
   m_pTeleportEffect->Update();
+  const TeleportPhase phase = m_pTeleportEffect->GetPhase();  // the flight of a takedown counts, too
+  TriggerBoxEntity_cl::SetSpecialEntityTeleporting(
+      m_bTeleporting || phase == TeleportPhase::Vanishing || phase == TeleportPhase::Gone ? 1 : 0);
   if (m_bDragging)
     UpdateDragging();
 }
