@@ -104,6 +104,7 @@ void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAim = 1.4f, kTimeToAppear = 0.6f;  // seconds
   constexpr float kFarthestAside = 6.0f;                                          // degrees
+  constexpr float kRange = 1000.0f;                                               // of a leap, and of the blow after it
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -133,7 +134,8 @@ void Driver::PounceAround(const VString& text)
       RunFrame();
     }
     PlayerHands::StopLooking();
-    if (FindVisiblePart(*enemy))
+    const bool isInRange = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kRange;  // he may have run off
+    if (isInRange && FindVisiblePart(*enemy))
     {
       const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
       const hkvVec3 start = avatar.GetPosition(), post = enemy->GetPosition(), target = mark ? mark->target : start;

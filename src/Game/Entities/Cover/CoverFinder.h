@@ -102,6 +102,7 @@ private:
     hkvVec3 point;
   };
   void SearchInView(const Avatar& avatar);
+  std::optional<CoverCandidate> FindPlaceInView(Enemy*& person) const;
   bool LookAhead(const Avatar& avatar);
   bool CanKeepTarget() const;
   bool IsTrembling(const CoverCandidate& found) const;
@@ -122,6 +123,7 @@ private:
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
   Enemy* FindPersonInView() const;
+  Enemy* FindPersonBefore(const hkvVec3& place) const;
   std::vector<Choice> ListPlacesAround(const Enemy& person) const;
   std::optional<CoverCandidate> FindPlaceBeside(const Enemy& person) const;
 

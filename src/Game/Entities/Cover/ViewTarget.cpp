@@ -19,7 +19,9 @@
 #include <cmath>
 
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
-// - a person, or a few degrees beside him: to where a blow reaches him, behind his back if there is room;
+// - a person, a few degrees beside him, or the floor before a guard's eyes: to where a blow reaches him, behind his
+// back
+//   if there is room;
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
 // - a low wall: into the cover there;
 // - floor: to that point;
@@ -61,23 +63,32 @@ bool IsInPicture(const hkvVec3& point)
 }
 }
 
+// Finds the target, and the person to whom it leads, if any.
+std::optional<CoverCandidate> CoverFinder::FindPlaceInView(Enemy*& person) const
+{
+  const auto findPlaceBeside = [&](Enemy* candidate) {
+    const std::optional<CoverCandidate> place = candidate ? FindPlaceBeside(*candidate) : std::nullopt;
+    person = place ? candidate : nullptr;
+    return place;
+  };
+  std::optional<CoverCandidate> place = findPlaceBeside(m_IsAiming ? FindPersonInView() : nullptr);
+  if (!place)
+    place = FindCoverInView();
+  if (place)
+    return place;
+  place = FindFloorInView();
+  const std::optional<CoverCandidate> beside =
+      findPlaceBeside(m_IsAiming && place ? FindPersonBefore(place->target) : nullptr);
+  return beside ? beside : place;
+}
+
 void CoverFinder::SearchInView(const Avatar& avatar)
 {
   constexpr float kTimeToForget = 0.25f;  // seconds for which a mark outlives its place when the view turns
   constexpr float kSameView = 2.0f;       // degrees
   const VProfilingScope profiling(m_FirstProfilingElement);
-  std::optional<CoverCandidate> found;
   Enemy* person = nullptr;
-  if (LookAhead(avatar))
-  {
-    person = m_IsAiming ? FindPersonInView() : nullptr;
-    found = person ? FindPlaceBeside(*person) : std::nullopt;
-    person = found ? person : nullptr;
-    if (!found)
-      found = FindCoverInView();
-    if (!found)
-      found = FindFloorInView();
-  }
+  const std::optional<CoverCandidate> found = LookAhead(avatar) ? FindPlaceInView(person) : std::nullopt;
   m_SecondsWithoutPlace = found ? 0.0f : m_SecondsWithoutPlace + Vision::GetTimer()->GetUnslowedTimeDifference();
   const bool canKeep = CanKeepTarget();
   // A mark beside a person moves with him, also while the view stands still.
@@ -194,11 +205,20 @@ bool CoverFinder::IsTooNear(const hkvVec3& place) const
   return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
 }
 
-// True for a place in ultraviolet light, in which the avatar burns and can't leap away. A lure may lie there.
+// True for a place where ultraviolet light reaches any part of the avatar. He burns in it and can't leap away. A lure
+// may lie there.
 bool CoverFinder::IsInDanger(const hkvVec3& place) const
 {
+  constexpr float kArmsLength = 45.0f;
   constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f);
-  return m_IsAiming && (UvLight::IsLit(place + kFeet) || UvLight::IsLit(place + kChest));
+  constexpr hkvVec3 kPartsOfBody[] = {kFeet,
+                                      kChest,
+                                      kChest + hkvVec3(kArmsLength, 0.0f, 0.0f),
+                                      kChest - hkvVec3(kArmsLength, 0.0f, 0.0f),
+                                      kChest + hkvVec3(0.0f, kArmsLength, 0.0f),
+                                      kChest - hkvVec3(0.0f, kArmsLength, 0.0f)};
+  return m_IsAiming &&
+         std::ranges::any_of(kPartsOfBody, [&](const hkvVec3& part) { return UvLight::IsLit(place + part); });
 }
 
 bool CoverFinder::IsFree(const hkvVec3& place) const
@@ -388,6 +408,24 @@ Enemy* CoverFinder::FindPersonInView() const
     chosen = &person;
   }
   return chosen;
+}
+
+// Finds a guard who would have the avatar right before his eyes after a leap to that place. Nobody wants to land there:
+// the player means the guard himself.
+Enemy* CoverFinder::FindPersonBefore(const hkvVec3& place) const
+{
+  constexpr float kClose = 250.0f, kHalfView = 80.0f;  // degrees
+  constexpr float kAtHand = 200.0f;                    // from the avatar; the player leaps past him
+  for (Enemy& person : EnemyRange())
+  {
+    const hkvVec3 way = place - person.GetPosition();
+    if (person.IsActive() && person.IsVisible() && person.m_IsSelectable && person.IsCombatantType() &&
+        way.GetLength() < kClose && Flatten(way).GetAngleBetween(Flatten(person.GetDirection())) < kHalfView &&
+        person.GetPosition().GetDistanceTo(m_View.feet) > kAtHand &&
+        !CastCoverRay(person.GetPosition() + kChest, place + kChest))
+      return &person;
+  }
+  return nullptr;
 }
 
 // Lists places around the person. The best ones are behind his back and close to him, but not so far beyond him that
