@@ -152,6 +152,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Slide = orbit.m_Slide;
   m_Hop = orbit.m_Hop;
   m_Glance = orbit.m_Glance;
+  m_Calm = orbit.m_Calm;
   m_Offset = orbit.m_Offset;
   m_IsMirrored = orbit.m_IsMirrored;
   m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;

@@ -153,6 +153,7 @@ private:
   float m_Slide = 0.0f;                              // distance to the left of the usual position, beside the target
   float m_Hop = 0.0f;                                // height above the orbit's centre, close to the target
   float m_Glance = 0.0f;                             // degrees by which the camera turns to the target beside it
+  float m_Calm = 1.0f;                               // 0 while somebody near has noticed the target
   float m_FreeShare = 1.0f;                          // fraction of the way to the wanted position that is free of walls
   float m_SeenShare = 1.0f;                          // fraction of the way to that position, but aside, that is free
   float m_Room = std::numeric_limits<float>::max();  // distance between the orbit's centre and the camera

@@ -278,11 +278,11 @@ float OrbitCameraMode::FindHeightOverObstacle(float highest) const
   return 0.0f;
 }
 
-// A player who looks up sees what he wants already.
+// A player who looks up sees what he wants already, and in danger he wants to aim.
 float OrbitCameraMode::GetLargestNod() const
 {
   constexpr float kNoNodPitch = -30.0f;
-  return kFullNod * std::clamp(1.0f - m_Current.pitch / kNoNodPitch, 0.0f, 1.0f);
+  return kFullNod * m_Calm * std::clamp(1.0f - m_Current.pitch / kNoNodPitch, 0.0f, 1.0f);
 }
 
 // Returns the degrees by which a camera close to the target looks further down, to keep his shoulders in the picture.
@@ -525,7 +525,10 @@ void OrbitCameraMode::GlanceAtTarget()
   constexpr float kFastest = 58.0f, kFastestInTurn = 600.0f;
   constexpr float kSecondsAfterTurn = 0.5f;
   constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
-  if (IsThreatened(m_TargetPosition))
+  constexpr float kCalmRate = 4.0f;    // per second
+  const bool isThreatened = IsThreatened(m_TargetPosition);
+  m_Calm = std::lerp(m_Calm, isThreatened ? 0.0f : 1.0f, std::min(kCalmRate * m_FrameSeconds, 1.0f));
+  if (isThreatened)
     return KeepGlance();
   const hkvVec3 way = GetShoulders() - m_CameraPosition;
   const float angle = std::remainder(std::atan2(way.y, way.x) * kDegreesPerRadian - m_Current.yaw, 360.0f);

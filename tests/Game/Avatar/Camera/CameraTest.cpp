@@ -726,5 +726,6 @@ TEST_F(GuardTest, TheViewFollowsThePlayersHandAtAWallInDanger)
     VInput::InjectMouseMove(kStep * kCountsPerDegree, 0.0f);
     RunSeconds(0.5f);
     EXPECT_NEAR(before.GetAngleBetween(Flatten(GetMainCamera()->GetDirection())), kStep, 3.0f) << turned;
+    EXPECT_NEAR(GetMainCamera()->GetDirection().z, 0.0f, 0.05f) << turned;
   }
 }
