@@ -212,7 +212,7 @@ protected:
       request.m_fBlendOutTime = kVictimBlendOutTime;
     // The avatar must stand at his victim before he reaches for him, also on a slow machine.
     constexpr float kApproachTime = 0.15f;  // seconds
-    if (m_IsSynchronised && VCast<Avatar>(character))
+    if (!m_StartLocation.IsEmpty() && VCast<Avatar>(character))
       request.m_fAlignTime = kApproachTime;
     SetStartPlacement(request, *this, m_StartLocation, m_StartLookAt, character->GetPosition());
     Play(*character, request, m_Blending ? NodeAnimationSlot::Main : NodeAnimationSlot::Overlay);
