@@ -288,8 +288,8 @@ void SelectionManager::OfferTeleportTarget()
 
 // The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
 // guards walk away or behind chimneys, while the player reacts to the prompt. The same is true when another prompt has
-// just taken its place. After that, something else for the same control has priority, and so has a guard whom he may
-// want to strike.
+// just taken its place, unless the first one was there for a moment only, which nobody has read. After that, something
+// else for the same control has priority, and so has a guard whom he may want to strike.
 void SelectionManager::KeepShownChoices()
 {
   constexpr float kTimeToReact = 0.6f;  // seconds
@@ -299,16 +299,17 @@ void SelectionManager::KeepShownChoices()
   for (const auto& [index, actions] : kKept)
   {
     SelectionCandidate& slot = m_Slots[index];
-    auto& [shown, time] = m_Shown[index];
+    auto& [shown, time, wasRead] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
     const bool hasPrompt = slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get();
-    const bool isUnread = object && isOther && hasPrompt && m_Time < m_HighlightTime + kTimeToRead;
+    const bool isRead = m_Time >= m_HighlightTime + kTimeToRead;
+    const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead;
     const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
                              (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
     const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
     if (hasPrompt && !isUnread)
-      m_Shown[index] = {slot, m_Time};
+      m_Shown[index] = {slot, m_Time, isRead};
     else if (!object || (isOther && !isUnread) || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
       shown = {};
     else if (GetActions(*object, GetObjectBBoxDistance(*object) - walkedAway, shown.position) & shown.actions & actions)

@@ -97,7 +97,8 @@ private:
   struct ShownChoice
   {
     SelectionCandidate candidate;
-    float time = 0.0f;  // when the player has last seen its prompt
+    float time = 0.0f;     // when the player has last seen its prompt
+    bool wasRead = false;  // he has had the time to read it
   };
 
   // Opponents (SelectionOpponents.cpp)
@@ -194,12 +195,13 @@ private:
   // Seconds; above 0 while a guard recognises the avatar, and a little longer. Nothing that starts a scene is offered
   // then.
   float m_HuntTimeLeft = 0.0f;
-  float m_BlowTimeLeft = 0.0f;                     // the same for his takedowns
-  VWeakPtr<Enemy> m_WatchedAttacker;               // the nearest one at whom the player looks, or null
-  VWeakPtr<Enemy> m_WatchedVictim;                 // the same, but also somebody who doesn't attack
-  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;  // had a prompt that the player could read before his last press
-  VWeakPtr<Enemy> m_LeaptTo;                       // the person to whom the avatar has last leapt, or null
-  float m_LeapTime = 0.0f;                         // when he has begun to leap there
+  float m_BlowTimeLeft = 0.0f;                      // the same for his takedowns
+  VWeakPtr<Enemy> m_WatchedAttacker;                // the nearest one at whom the player looks, or null
+  VWeakPtr<Enemy> m_WatchedVictim;                  // the same, but also somebody who doesn't attack
+  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;   // had a prompt that the player could read before his last press
+  VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // had a prompt for his last press, maybe until a moment before
+  VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
+  float m_LeapTime = 0.0f;                          // when he has begun to leap there
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

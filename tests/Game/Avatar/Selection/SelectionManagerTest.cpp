@@ -186,17 +186,36 @@ TEST_F(SelectionManagerTest, APromptAnswersAlthoughTheViewHasJustTurnedAway)
 
 TEST_F(SelectionManagerTest, APressIsForThePromptThatThePlayerHasSeen)
 {
-  for (const auto& [seconds, isForNew] : {std::pair(0.1f, false), std::pair(0.5f, true)})
+  enum class Opens
   {
-    auto* shown = Spawn<VaelDoor>({150, 50, 100}, "OpenTime=0.5");
-    EXPECT_EQ(GetChoice(), shown);
-    auto* other = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
-    RunSeconds(seconds);
-    EXPECT_EQ(GetSelection().GetHighlightedObject(), other);
+    First,
+    Second,
+    None
+  };
+  const struct
+  {
+    float secondsFirst, secondsSecond;
+    bool isFirstUsable;
+    Opens opens;
+  } kCases[] = {{0.5f, 0.1f, true, Opens::First},
+                {0.5f, 0.1f, false, Opens::None},
+                {0.5f, 0.5f, true, Opens::Second},
+                {0.1f, 0.1f, true, Opens::Second}};
+  for (const auto& test : kCases)
+  {
+    auto* first = Spawn<VaelDoor>({150, 50, 100}, "OpenTime=0.5");
+    RunSeconds(test.secondsFirst);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), first);
+    auto* second = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
+    first->PlayerCanOpen = test.isFirstUsable;
+    RunSeconds(test.secondsSecond);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), second);
+    GetSelection().BeginPress();
     GetSelection().PerformAction(kKillPressActions);
-    EXPECT_EQ((isForNew ? other : shown)->GetState(), DoorState::Opening) << "after " << seconds << " seconds";
-    shown->DisposeObject();
-    other->DisposeObject();
+    EXPECT_EQ(first->GetState() == DoorState::Opening, test.opens == Opens::First) << &test - kCases;
+    EXPECT_EQ(second->GetState() == DoorState::Opening, test.opens == Opens::Second) << &test - kCases;
+    first->DisposeObject();
+    second->DisposeObject();
     RunSeconds(1.0f);
   }
 }
