@@ -95,9 +95,12 @@ public:
   bool IsLeapPrepared() const;  // the next press of the kill control leaps, or the release of the leap's control
   bool IsClickForLeap() const;  // the next press of the kill control leaps, and does nothing else
   bool IsAimingLeap() const;    // the leap is prepared, and its control still held
-  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;    // also true before the drain starts
-  float GetDrainHoldShare(const VisTypedEngineObject_cl* target) const;  // 1 when he has held it for long enough
-  bool IsShadowKillSelected() const;                                     // also true during a teleport
+  bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
+  bool IsAboutToDrain(const Enemy& victim) const;  // the player has held the control for longer than a click
+  // How much of the next drop he has drunk, from 0 to 1. The time for which the player has held the control counts, so
+  // that he sees one bar from his press to the end.
+  float GetDrunkShare(const Enemy& victim) const;
+  bool IsShadowKillSelected() const;  // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
 
   // Movement (AvatarMovement.cpp)

@@ -92,9 +92,17 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
   return isChosen && IsHoldingForDrain();
 }
 
-float Avatar::GetDrainHoldShare(const VisTypedEngineObject_cl* target) const
+bool Avatar::IsAboutToDrain(const Enemy& victim) const
 {
-  return IsDrainingTarget(target) ? std::min(m_fKillHoldTime / kDrainHoldTime, 1.0f) : 0.0f;
+  constexpr float kLongestClick = 0.2f;  // seconds
+  return m_fKillHoldTime > kLongestClick && GetSelectionManager()->CanDrain(&victim) && IsDrainingTarget(&victim);
+}
+
+float Avatar::GetDrunkShare(const Enemy& victim) const
+{
+  const float before = victim.m_DrunkShare < 1.0f ? victim.m_DrunkShare : 0.0f;
+  const float held = std::clamp(m_fKillHoldTime, 0.0f, kDrainHoldTime);
+  return std::min(before + held / std::max(GetSkillManager().GetValue("drain_length"), kDrainHoldTime), 1.0f);
 }
 
 // Who keeps the control held after a leap still aims, but he strikes first if he has arrived beside somebody.

@@ -252,6 +252,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   DescribeKill(cutscene.GetParameterMap(), isCountered);
   if (m_pCurrentKill->m_eKind == KillType_Drain && !isCountered)
   {
+    victim.m_DrunkShare = m_pAvatar->GetDrunkShare(victim);
     HoldFeet(*m_pAvatar, true);
     HoldFeet(victim, true);
   }

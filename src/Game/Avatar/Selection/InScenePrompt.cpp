@@ -68,8 +68,6 @@ void InScenePrompt::FillRows(VDialog& dialog, const PromptTexts& texts)
     item("b").SetVisible(!row.text.IsEmpty());
     item("u").SetTextId(row.action.View());
     item("t").SetTextId(row.text.View());
-    item("h").SetVisible(row.holdShare > 0.0f);
-    item("h").SetSize({item("b").GetSize().x * row.holdShare, item("h").GetSize().y});
 
     static constexpr std::pair<const char*, const char*> kIcons[] = {{"l", "e"}, {"m", "f"}};
     size_t icon = 0;

@@ -18,7 +18,6 @@ struct PromptRow
   VString text;    // text ID; "" hides the row
   VString action;  // text ID of the control's symbol
   int notice = 0;
-  float holdShare = 0.0f;  // how much of the time has passed for which the control must be held, from 0 to 1
 };
 
 struct PromptTexts

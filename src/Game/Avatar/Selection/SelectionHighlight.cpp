@@ -241,13 +241,12 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   if (GUIIngame* hud = canKill ? GetGUIIngame() : nullptr)
     hud->WithdrawNotice("ui_notice_too_far");
   texts.isMultiRow = true;
-  const float holdShare = m_Avatar->GetDrainHoldShare(candidate.object.Get());
   if (canKill && canDrain)
-    texts.second = {drain, "ui_action_drain", drainNotice, holdShare};
+    texts.second = {drain, "ui_action_drain", drainNotice};
   else if (enemy && enemy->GetCharacterType() == kAICharacterType_M17Medium)
     texts.second = {"ui_inscene_no_drain", ""};
-  texts.main = canKill ? PromptRow{kill, "ui_action_interact", killNotice}
-                       : PromptRow{drain, "ui_action_interact", drainNotice, holdShare};
+  texts.main =
+      canKill ? PromptRow{kill, "ui_action_interact", killNotice} : PromptRow{drain, "ui_action_interact", drainNotice};
   return true;
 }
 

@@ -240,5 +240,6 @@ void GUIIngame::Update()
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
+  UpdateDrinkBar();
   KeepHudElementsApart(seconds);
 }

@@ -70,6 +70,7 @@ public:
   // Bars
   void SetProgressBar(float fraction);
   void FadeOutProgressBar();
+  bool IsDrinkDue() const { return m_IsDrinkDue; }  // the bar shows a drink that the player has asked for
   void SetXpProgress(float value);
 
   // Blood points and selected skill
@@ -124,6 +125,7 @@ private:
   void UpdateBloodPointSlot(int slot, int points, int capacity);
   bool IsBloodHidden() const;
   void UpdateSkillIcon();
+  void UpdateDrinkBar();
   void UpdateShadowLeapGauge();
   void UpdateShadowLeapHelp();
   void UpdateDamageOverTimeGauge();
@@ -187,6 +189,7 @@ private:
   int m_ChosenIndex = -1;
 
   DialogRef m_ProgressDialog;
+  bool m_IsDrinkDue = false;
   VWindowWeakPtr<VDlgControlBase> m_ProgressBar;
   hkvVec2 m_ProgressBarSize;  // size of the full bar
   DialogRef m_XpDialog;

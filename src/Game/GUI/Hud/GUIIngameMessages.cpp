@@ -4,10 +4,13 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
+#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
@@ -351,6 +354,18 @@ void GUIIngame::SetProgressBar(float fraction)
   m_ProgressBar->SetSize({m_ProgressBarSize.x * fraction, m_ProgressBarSize.y});
   if (VImageStates* images = m_ProgressBar->GetImageStates())
     SetImageStatesTextureRect(*images, {{0.0f, 0.0f}, {fraction, 1.0f}});
+}
+
+// While the player holds the control for a drink, the bar begins that the drink continues.
+void GUIIngame::UpdateDrinkBar()
+{
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  const auto* victim = VCast<Enemy>(GetSelectionManager()->GetHighlightedObject());
+  const bool wasDue = std::exchange(m_IsDrinkDue, victim && avatar.IsAboutToDrain(*victim));
+  if (m_IsDrinkDue)
+    SetProgressBar(avatar.GetDrunkShare(*victim));
+  else if (wasDue && !GetInstantKillManager().IsDraining())
+    FadeOutProgressBar();
 }
 
 void GUIIngame::FadeOutProgressBar()

@@ -90,7 +90,8 @@ public:
   void OnTick(float seconds) override
   {
     VDialog::OnTick(seconds);
-    Items().Require("HINT").SetVisible(GetInstantKillManager().IsDraining());
+    const GUIIngame* hud = GetGUIIngame();
+    Items().Require("HINT").SetVisible(GetInstantKillManager().IsDraining() || (hud && hud->IsDrinkDue()));
   }
 };
 
