@@ -281,9 +281,10 @@ bool InferredShaderProvider::AssignCompositionTechnique(VisSurface_cl& surface, 
   if (!effect)
     return false;
   const VLightingMethod method = UsesBakedLight() ? surface.m_LightingMethod : VLightingMethod::None;
+  const bool reflects = material.m_Reflection.isOn && (!m_HasLowDetail || material.GetBoolParam("Mirror", false));
   const VSmartPtr<VCompiledTechnique> technique =
       FindTechnique(*effect, surface, material,
-                    {{"VMATERIAL_CUBE_REFLECTION", material.m_Reflection.isOn && !m_HasLowDetail},
+                    {{"VMATERIAL_CUBE_REFLECTION", reflects},
                      {"LOW_DETAIL", m_HasLowDetail},
                      {"LIGHTMAP", method == VLightingMethod::Lightmap || method == VLightingMethod::DirectedLightmap},
                      {"LIGHTGRID", method == VLightingMethod::LightGrid}});
