@@ -86,6 +86,15 @@ TEST_F(CoverTest, HePrefersTheSideThatNoGuardSees)
   EXPECT_NEAR(m_Avatar->GetPosition().y, 20 - 31, 5);
 }
 
+TEST_F(CoverTest, WhoStandsBesideACrateHidesThereAndNotBehindTheNextOne)
+{
+  m_Scenery.AddSolidBox({40, -60, 0}, {180, 60, 110});
+  m_Scenery.AddSolidBox({-200, 190, 0}, {0, 300, 110});
+  TakeCover();
+  EXPECT_NEAR(m_Avatar->GetPosition().x, 40 - 31, 12);
+  EXPECT_LT(m_Avatar->GetPosition().y, 60);
+}
+
 TEST_F(CoverTest, AGameLoadedInCoverShowsItLikeBefore)
 {
   m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});

@@ -246,38 +246,39 @@ static bool IsSeenByGuard(const CoverCandidate& cover)
   return false;
 }
 
-// Finds covers ahead or, if guards see all of them, one right beside the avatar that hides him.
+// Finds a cover ahead or right beside the avatar, preferably one that hides him from the guards. Who walks means one in
+// his direction, and who stands the nearest, unless he looks at another.
 void CoverFinder::SearchCoverDash(const Avatar& avatar)
 {
   constexpr int kRaysPerSide = 5;
+  constexpr float kDetour = 1.5f, kDetourOnTheWay = 10.0f;  // distances that cost as much as a degree aside
   const VisContextCamera_cl* camera = GetMainCamera();
   hkvVec3 direction = avatar.GetDesiredMove();
+  const float detour = direction.IsZero() ? kDetour : kDetourOnTheWay;
   if (direction.IsZero() && camera)
     direction = camera->GetDirection();
   direction = Flatten(direction).GetNormalized();
   const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, OverlapWallSolidOffsetMiddle);
+  const hkvVec3 way = direction * avatar.m_Properties.CoverDashDistanceMax;
   const hkvVec3 across = hkvVec3(-direction.y, direction.x, 0.0f) * avatar.m_Properties.CoverLTdeltaX;
   m_Candidates.clear();
   for (int i = -kRaysPerSide; i <= kRaysPerSide; ++i)
-    CastWallRay(origin, origin + direction * avatar.m_Properties.CoverDashDistanceMax + across * static_cast<float>(i));
+    CastWallRay(origin, origin + way + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
-  const Candidates ahead = m_Candidates;
+  Candidates covers = m_Candidates;
+  SearchCoverAround(origin, way);
+  covers.insert(covers.end(), m_Candidates.begin(), m_Candidates.end());
+  m_Candidates = covers;
   std::erase_if(m_Candidates, IsSeenByGuard);
   if (m_Candidates.empty())
-    SearchCoverAround(origin, direction * avatar.m_Properties.CoverDashDistanceMax);
-  if (!ahead.empty() && (m_Candidates.empty() || IsSeenByGuard(m_Candidates.front())))
-    m_Candidates = ahead;
-
-  float smallestAngle = 180.0f;
-  for (const CoverCandidate& candidate : m_Candidates)
-  {
-    const float angle = direction.GetAngleBetween(Flatten(candidate.target - origin));
-    if (angle > smallestAngle)
-      continue;
-    smallestAngle = angle;
-    m_CoverDashTarget = candidate;
-  }
+    m_Candidates = covers;
+  const auto best = std::ranges::min_element(m_Candidates, {}, [&](const CoverCandidate& cover) {
+    const hkvVec3 toCover = Flatten(cover.target - origin);
+    return toCover.GetLength() + direction.GetAngleBetween(toCover) * detour;
+  });
+  if (best != m_Candidates.end())
+    m_CoverDashTarget = *best;
 }
 
 // Finds the nearest cover beside the way, such as the end of a crate, but none behind the avatar. Leaves at most one
