@@ -115,15 +115,15 @@ static bool HidesOpponent(const Body& target, bool fillsPicture)
   return false;
 }
 
-// Returns whether the player should look through the target: it covers the crosshair while he aims, hides an opponent,
-// or has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that
+// Returns whether the player should look through the target: it covers the crosshair while he aims, hides a charge, or
+// has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that
 // everywhere.
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
   constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
   constexpr float kClose = 0.9f;      // a wall behind him leaves the camera hardly any room
-  constexpr float kVigilance = 0.3f;  // seconds; an opponent who walks past behind him shouldn't make him flicker
+  constexpr float kVigilance = 0.3f;  // seconds; a charge past a pillar shouldn't make him flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
