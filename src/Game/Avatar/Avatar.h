@@ -108,6 +108,7 @@ public:
   // Direction of the last movement input, in world space.
   const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }
   void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }  // whether he sneaks outside of special moves
+  void SneakWithNextStep() { m_SneaksWithNextStep = true; }        // he stands until the player moves him
   bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
   float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
   void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
@@ -303,9 +304,12 @@ private:
   bool m_WasFree = false;          // the result of IsFree in the last frame
   float m_TimeToLookRound = 0.0f;  // remaining seconds, in which long frames count less
   bool m_bShadowLeapPressed = false;
-  bool m_HasLeapt = false;          // the player has already leapt since he pressed the leap's control
-  bool m_IsSneakToggleDue = false;  // requested while the avatar was busy
-  bool m_IsGiftDue = false;         // the same for a skill that needs no target, such as healing
+  bool m_HasLeapt = false;            // the player has already leapt since he pressed the leap's control
+  bool m_IsSneakToggleDue = false;    // requested while the avatar was busy
+  bool m_IsGiftDue = false;           // the same for a skill that needs no target, such as healing
+  bool m_IsVisionRefused = false;     // since the player has pressed its control
+  bool m_IsLateInNightSight = false;  // he has made the late request while he looked with night sight
+  bool m_SneaksWithNextStep = false;
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
   uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start

@@ -155,6 +155,7 @@ bool Avatar::RequestAction(uint32_t actions)
   const bool isOffered = selection.IsOffered(actions);
   const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
   const bool isEarly = !isOffered && (actions & kInteractionActions || selection.IsPromptVisible(actions));
+  m_IsLateInNightSight = GetSkillManager().IsSkillActive("vampiric_vision");
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
   const bool isLunging = isDue && isEarly && actions & UsableActionType::Kill && selection.FindLungeTarget();
   m_fLateRequestTime = isLunging ? kTimeToLunge : isDue ? kShortPatience : kPatience;
@@ -187,7 +188,12 @@ void Avatar::CarryOutLateRequest()
   if (!isReady && m_fLateRequestTime > 0.0f)
     return;
   const uint32_t actions = std::exchange(m_LateActions, 0);
-  if (isReady || (canStart && !needsTarget))
+  if (GetSkillManager().IsSkillActive("vampiric_vision"))
+  {
+    if (m_IsLateInNightSight)
+      RefuseWithNotice("ui_notice_in_night_sight");
+  }
+  else if (isReady || (canStart && !needsTarget))
   {
     m_fKillHoldTime = kPressIsConsumed;
     PerformAction(actions);
@@ -297,9 +303,9 @@ void Avatar::ContinueToDrain()
 void Avatar::OnVampiricVision()
 {
   Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
-  if (m_bControlEnabled && !IsShadowKillSelected() && vision && !vision->m_bActive &&
+  if (m_bControlEnabled && !IsShadowKillSelected() && vision && !vision->m_bActive && !m_IsVisionRefused &&
       (!VaelGame::Get()->IsBlocked(BlockKind::Input) || GetInstantKillManager().IsRunning()))
-    vision->TryActivate(nullptr);
+    m_IsVisionRefused = !vision->TryActivate(nullptr);
 }
 
 void Avatar::OnVampiricVisionHeld()
@@ -311,6 +317,7 @@ void Avatar::OnVampiricVisionHeld()
 
 void Avatar::OnVampiricVisionReleased()
 {
+  m_IsVisionRefused = false;
   GetSkillManager().StopSkill("vampiric_vision");
 }
 
@@ -388,7 +395,8 @@ void Avatar::OnKillHeld()
     if (selection.PerformAction(canDrain ? UsableActionType::Drain : UsableActionType::Kill))
       m_fKillHoldTime = kPressIsConsumed;
   }
-  else if (wasShort && !m_bDragging && !selection.FindLungeTarget())
+  else if (wasShort && !m_bDragging && !selection.FindLungeTarget() &&
+           !GetSkillManager().IsSkillActive("vampiric_vision"))
     selection.ExplainMiss(UsableActionType::Drain);
 }
 
@@ -496,7 +504,7 @@ void Avatar::OnSneakTogglePressed()
     m_IsSneakToggleDue = m_bAlive && !m_IsSneakToggleDue && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
     return;
   }
-  m_IsSneakToggleDue = false;
+  m_IsSneakToggleDue = m_SneaksWithNextStep = false;
   if (m_Permissions.SkillSneak == 0 || m_eMoveState != AvatarMoveState::Normal)
     return;
   if (WantsToSneak() && CheckCapsuleOverlap() > 0)  // there is no room to stand up
@@ -539,7 +547,7 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
 
 void Avatar::EnterCutsceneMode(bool full)
 {
-  m_bShadowLeapPressed = m_IsSneakToggleDue = m_IsGiftDue = false;
+  m_bShadowLeapPressed = m_IsSneakToggleDue = m_IsGiftDue = m_SneaksWithNextStep = false;
   m_LateActions = 0;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())

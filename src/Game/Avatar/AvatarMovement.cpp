@@ -13,6 +13,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <utility>
 
 // Input
 
@@ -89,6 +90,11 @@ void Avatar::MoveNormally()
   const float fullPush = IsSneaking() ? 0.2f : 0.8f;
   const float walkShare = GetWalkSpeed() / GetRunSpeed();
   StopAiming(false);
+  if (!m_vDesiredMove.IsZero() && std::exchange(m_SneaksWithNextStep, false))
+  {
+    m_bSneaking = true;
+    SetMoveType(MOVE_SNEAK);
+  }
   const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)

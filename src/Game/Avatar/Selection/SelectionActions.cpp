@@ -30,13 +30,8 @@ bool SelectionManager::PerformAction(uint32_t requested)
   const VProfilingScope profiling(element);
   m_Avatar = VaelGame::Get()->m_Avatar;
   m_HasStartedScene = false;
-  if (!m_Avatar)
+  if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
     return false;
-  if (m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
-  {
-    ExplainMiss(requested);
-    return false;
-  }
   if (requested & kInteractionActions)
     return ExecuteOnSlot(kSlot_Interaction, requested);
   if (requested & kTeleportActions)

@@ -89,9 +89,7 @@ const char* SelectionManager::ExplainMissingInteraction() const
 void SelectionManager::ExplainMiss(uint32_t requested) const
 {
   const char* reason = nullptr;
-  if (m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
-    reason = "ui_notice_in_night_sight";
-  else if (requested & UsableActionType::Drag)
+  if (requested & UsableActionType::Drag)
     reason = m_IsSeen ? "ui_notice_fight" : "ui_notice_no_body";
   else
     reason = ExplainMissingInteraction();

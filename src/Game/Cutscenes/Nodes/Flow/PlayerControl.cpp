@@ -59,7 +59,7 @@ public:
   void OnEnd() override
   {
     if (std::exchange(m_HasStoodUp, false))
-      SetAvatarSneaking(true);
+      LetAvatarSneakAgain();
     for (const auto& [kind, lock] : GetLocks())
     {
       if (lock == Lock::Lock)
@@ -87,21 +87,26 @@ private:
   // While a scene leads him, a sneaking avatar stands upright. If he was in cover, the other nodes must end that first.
   void LetAvatarStandUp()
   {
-    const auto* avatar = m_MustStandUp ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
+    auto* avatar = m_MustStandUp ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
     if (!avatar || avatar->IsInCover())
       return;
     m_MustStandUp = false;
     m_HasStoodUp = avatar->WantsToSneak();
-    if (m_HasStoodUp)
-      SetAvatarSneaking(false);
+    if (!m_HasStoodUp)
+      return;
+    avatar->SetSneaking(false);
+    avatar->SetMoveType(MOVE_NORMAL);
   }
-  static void SetAvatarSneaking(bool isSneaking)
+  // After a talk, he stands until the player moves him: at once, he would have his face in somebody's apron.
+  void LetAvatarSneakAgain() const
   {
     auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
     if (!avatar || !avatar->IsAlive())
       return;
-    avatar->SetSneaking(isSneaking);
-    avatar->SetMoveType(isSneaking ? MOVE_SNEAK : MOVE_NORMAL);
+    if (m_Borders == Lock::Lock)
+      return avatar->SneakWithNextStep();
+    avatar->SetSneaking(true);
+    avatar->SetMoveType(MOVE_SNEAK);
   }
   void PlaceCamera(CameraMode& mode)
   {
@@ -120,7 +125,7 @@ private:
   bool m_ResetAvatarMovementType = true;
   VString m_CamlockEndPosition;
   bool m_MustStandUp = false;
-  bool m_HasStoodUp = false;  // the avatar sneaks again at the end
+  bool m_HasStoodUp = false;  // the avatar sneaks again afterwards
 };
 V_DEFINE_NODE(CinematicLockNode, Node);
 
