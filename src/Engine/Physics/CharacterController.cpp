@@ -213,34 +213,41 @@ bool vPhysXCharacterController::FollowsGround(const hkvVec3& motion) const
   return m_SettlesOnGround && stride > 0.0f;
 }
 
+// Finds what the capsule has sunk into. Walking guards may pass the player, but none stands or turns round inside him.
+std::vector<ShapeContact> vPhysXCharacterController::FindEmbedded(bool walks) const
+{
+  return FindOverlaps(*m_Actor->GetWorld(), *m_Actor->GetShape().Get(), ToBullet(GetActorPose()),
+                      [this, walks](const BulletActor& actor) {
+                        if (actor.GetRole() != ActorRole::Controller)
+                          return actor.IsDynamic() && IsStoppedBy(actor);
+                        return IsStoppedBy(actor) || (!walks && &actor != m_Actor && actor.GetControllerMask() != 0);
+                      });
+}
+
+// Returns whether the body is among the contacts and so deep inside the capsule that it no longer stops it.
+static bool IsDeepInside(const std::vector<ShapeContact>& embedded, const BulletActor& body)
+{
+  constexpr float kRestingDepth = 4.0f;  // cm; a body that leans on the capsule still stops it
+  return body.IsDynamic() && std::ranges::any_of(embedded, [&body](const ShapeContact& contact) {
+           return contact.actor == &body && contact.depth > kRestingDepth;
+         });
+}
+
 hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
 {
-  PhysicsWorld& world = *m_Actor->GetWorld();
-  const btTransform pose = ToBullet(GetActorPose());
-  // Walking guards may pass the player, but none stands or turns round inside him.
   constexpr float kWalkingSpeed = 40.0f;  // cm/s
-  const bool walks = std::hypot(motion.x, motion.y) > kWalkingSpeed * seconds;
-  const std::vector<ShapeContact> embedded =
-      FindOverlaps(world, *m_Actor->GetShape().Get(), pose, [this, walks](const BulletActor& actor) {
-        if (actor.GetRole() != ActorRole::Controller)
-          return actor.IsDynamic() && IsStoppedBy(actor);
-        return IsStoppedBy(actor) || (!walks && &actor != m_Actor && actor.GetControllerMask() != 0);
-      });
+  const float stride = std::hypot(motion.x, motion.y);
+  const std::vector<ShapeContact> embedded = FindEmbedded(stride > kWalkingSpeed * seconds);
   bool passesCharacters = false;
   const ActorFilter filter = [this, &embedded, &passesCharacters](const BulletActor& actor) {
     return IsStoppedBy(actor) && !SqueezesPast(actor) &&
-           !(passesCharacters && actor.GetRole() == ActorRole::Controller) &&
-           std::ranges::none_of(embedded, [&actor](const ShapeContact& contact) {
-             constexpr float kRestingDepth = 4.0f;  // cm; a body that leans on the capsule still stops it
-             return contact.actor == &actor && actor.IsDynamic() && contact.depth > kRestingDepth;
-           });
+           !(passesCharacters && actor.GetRole() == ActorRole::Controller) && !IsDeepInside(embedded, actor);
   };
 
   const hkvVec3 center = GetActorPose().GetTranslation();
-  CapsuleMove move(world, {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, center, filter);
+  CapsuleMove move(*m_Actor->GetWorld(), {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, center, filter);
   const hkvVec3 sideways = hkvVec3(motion.x, motion.y, 0.0f) + move.FindWayOutOfKinematicBodies() +
-                           GetCrowdPressure(embedded, std::hypot(motion.x, motion.y)) +
-                           GetStepAside(*m_Actor, embedded, seconds);
+                           GetCrowdPressure(embedded, stride) + GetStepAside(*m_Actor, embedded, seconds);
   if (!m_IsGravityEnabled && sideways.IsZero() && motion.z == 0.0f)
     return {};
   const bool followsGround = FollowsGround(motion);
@@ -255,7 +262,15 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
     passesCharacters = !m_IsGravityEnabled;
     move.MoveVertically(motion.z / static_cast<float>(parts), followsGround ? m_StepHeight : 0.0f);
   }
+  TouchObstacles(move, sideways, seconds);
+  const hkvVec3 moved = move.GetCenter() - center;
+  return motion.IsZero() && moved.IsZero(kRestTolerance) ? hkvVec3() : moved;
+}
 
+// Reports the contacts of the motion, and pushes the bodies that were in its way.
+void vPhysXCharacterController::TouchObstacles(const CapsuleMove& move, const hkvVec3& motion, float seconds)
+{
+  PhysicsWorld& world = *m_Actor->GetWorld();
   m_IsOnGround = move.GetGround().has_value();
   if (m_IsOnGround)
     world.AddContact(*m_Actor, *move.GetGround()->actor);
@@ -263,10 +278,8 @@ hkvVec3 vPhysXCharacterController::Sweep(const hkvVec3& motion, float seconds)
   {
     world.AddContact(*m_Actor, *obstacle.actor);
     if (obstacle.actor->IsDynamic() && seconds > 0.0f)
-      PushBody(obstacle, sideways / seconds);
+      PushBody(obstacle, motion / seconds);
   }
-  const hkvVec3 moved = move.GetCenter() - center;
-  return motion.IsZero() && moved.IsZero(kRestTolerance) ? hkvVec3() : moved;
 }
 
 hkvVec3 vPhysXCharacterController::TryMotion(const hkvVec3& offset, const hkvVec3& motion) const

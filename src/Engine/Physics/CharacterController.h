@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class CapsuleMove;
 struct ShapeContact;
 
 // An upright capsule that is moved rather than simulated: it slides along walls, climbs steps and hovers over the
@@ -79,7 +80,9 @@ private:
   bool SqueezesPast(const BulletActor& actor) const;
   hkvVec3 GetCrowdPressure(const std::vector<ShapeContact>& overlaps, float stride) const;
   bool FollowsGround(const hkvVec3& motion) const;
+  std::vector<ShapeContact> FindEmbedded(bool walks) const;
   hkvVec3 Sweep(const hkvVec3& motion, float seconds);  // returns how far the capsule gets
+  void TouchObstacles(const CapsuleMove& move, const hkvVec3& motion, float seconds);
   void PushBody(const ShapeContact& contact, const hkvVec3& velocity) const;
 
   float m_Height = 80.0f;
