@@ -19,9 +19,8 @@
 #include <cmath>
 
 // A leap or a lure goes where the player looks. The first thing under the crosshair decides:
-// - a person, a few degrees beside him, or the floor before a guard's eyes: to where a blow reaches him, behind his
-// back
-//   if there is room;
+// - a person, a few degrees beside him, or the floor before a guard's eyes: to where a blow reaches him, if possible
+//   behind his back;
 // - a railing: onto it; the selection manager knows the railings and asks IsLookingAt;
 // - a low wall: into the cover there;
 // - floor: to that point;
