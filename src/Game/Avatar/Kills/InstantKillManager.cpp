@@ -173,7 +173,8 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   if (!victim || !m_pAvatar || Abort())
     return;
   PlaySoundEvent(kStinger);
-  m_pVictim = victim;
+  if (std::exchange(m_pVictim, victim).Get() != victim)
+    m_ParriesInRow = 0;
   VaelGame::Get()->GetXPSystem().RecordKillAwareness();
   m_pCurrentKill = ChooseKill(teleport, kind);
   if (!m_pCurrentKill && (kind == KillType_SilentKill || kind == KillType_LastKill))
@@ -183,6 +184,7 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   const bool isCountered = forceCounter == KillCounter::ByChance
                                ? !teleport && MayParry(*victim) && EngineRand() % 100 < victim->m_MeleeCounterPercentage
                                : forceCounter == KillCounter::Yes;
+  m_ParriesInRow = isCountered ? m_ParriesInRow + 1 : 0;
   m_bTeleportKill = teleport;
   Execute(*victim, isCountered);
 }
@@ -220,7 +222,9 @@ void InstantKillManager::BeginPress(Enemy* target)
 
 bool InstantKillManager::MayParry(const Enemy& victim) const
 {
-  if (&victim == m_Surprised.Get() && m_SecondsOfSurprise > 0.0f)
+  constexpr int kMostParriesInRow = 2;  // who turns with the player could keep him off for ever
+  const bool isTired = &victim == m_pVictim.Get() && m_ParriesInRow >= kMostParriesInRow;
+  if (isTired || (&victim == m_Surprised.Get() && m_SecondsOfSurprise > 0.0f))
     return false;
   const AICharacterType type = victim.GetCharacterType();
   const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;

@@ -112,6 +112,7 @@ private:
 
   VWeakPtr<Enemy> m_Surprised;       // hadn't seen the avatar when the player pressed the control
   float m_SecondsOfSurprise = 0.0f;  // in which he doesn't parry
+  int m_ParriesInRow = 0;            // by the last victim
   bool m_HoldsAvatar = false;        // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
