@@ -118,11 +118,12 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
-// A press is for an attacker, and after a leap for the person to whom it has led, and not for the thing beside him.
+// A press is for an attacker, and after a leap for the person to whom it has led, and not for the thing beside him. In
+// a challenge, it is for every guard.
 bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
 {
   constexpr float kTimeToStrike = 3.0f;  // seconds, with those of the leap
-  return (enemy.GetAI() && enemy.GetAI()->IsHostile()) ||
+  return VaelGame::Get()->m_ChallengeMode || (enemy.GetAI() && enemy.GetAI()->IsHostile()) ||
          (&enemy == m_LeaptTo.Get() && m_Time < m_LeapTime + kTimeToStrike);
 }
 
