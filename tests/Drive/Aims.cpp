@@ -118,6 +118,8 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
   const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
   if (!mark)
     return (view.floor || SeesOpenFloorNearby()) && leap->IsUsableNow() ? "missing" : nullptr;
+  if (VaelGame::Get()->GetCoverFinder().GetPerson())  // leaps at people have a test of their own
+    return nullptr;
   if (IsRailing(*mark))
     return GetDistanceToView(mark->target) > kFarFromRailing ? "at a railing beside the view" : nullptr;
   if (!IsFloor(mark->target))

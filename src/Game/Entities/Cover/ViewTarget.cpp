@@ -29,8 +29,8 @@
 
 namespace
 {
-constexpr float kRingHeight = 15.0f, kEmberHeight = 60.0f, kHighestEmbers = 90.0f;  // of the mark above the floor
-constexpr float kNearestToPerson = 95.0f, kFarthestFromPerson = 205.0f;             // places to leap to
+constexpr float kRingHeight = 15.0f, kHighestEmbers = 90.0f;             // of the mark above the floor
+constexpr float kNearestToPerson = 95.0f, kFarthestFromPerson = 205.0f;  // places to leap to
 constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f), kHead(0.0f, 0.0f, 155.0f);
 
 // True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
@@ -309,6 +309,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
   constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 60.0f;
   constexpr float kAngles[] = {0, 3, -3, 6, -6, 9, -9, 14, -14, 20, -20, 27, -27};  // degrees
   constexpr float kCostOfDegree = 25.0f;
+  constexpr float kCostBehind = 200.0f;                      // for places behind the wall at which the player looks
   constexpr float kWide = 10.0f, kCostOfWideAngle = 250.0f;  // only for somebody who would find no place otherwise
   const hkvVec3 way = Flatten(point - m_View.eye);
   const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
@@ -320,8 +321,11 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
     for (float distance = way.GetLength() + kBeyond; distance > nearest; distance -= kSpacing)
     {
       const hkvVec3 place = hkvVec3(m_View.eye.x, m_View.eye.y, point.z) + direction * distance;
+      const bool isBehind = m_View.hit && Flatten(place - m_View.hit->point).Dot(Flatten(m_View.hit->normal)) < 0.0f;
       const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
-      places.push_back({std::abs(distance - way.GetLength()) + costOfAngle - (isLastTarget ? kLoyalty : 0.0f), place});
+      places.push_back({std::abs(distance - way.GetLength()) + costOfAngle + (isBehind ? kCostBehind : 0.0f) -
+                            (isLastTarget ? kLoyalty : 0.0f),
+                        place});
     }
   }
   return places;
@@ -345,7 +349,7 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
   if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
     point = GetPointBeyondView();
   const std::optional<CoverCandidate> place =
-      ChoosePlace(ListPlacesInView(point), kEmberHeight, kCostOfHiding, isWorthALeap);
+      ChoosePlace(ListPlacesInView(point), kHighestEmbers, kCostOfHiding, isWorthALeap);
   return place ? MoveTowards(point, *place) : behindAvatar;
 }
 
@@ -359,7 +363,7 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
   for (int i = 0; i < kHalvings; ++i)
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
-    const std::optional<CoverCandidate> nearer = FindFloor(middle, kEmberHeight);
+    const std::optional<CoverCandidate> nearer = FindFloor(middle, kHighestEmbers);
     if (nearer && IsWorthALeap(*nearer) && (IsOpen(*nearer) || !isOpen))
       best = *nearer;
     else
@@ -413,7 +417,7 @@ Enemy* CoverFinder::FindPersonInView() const
 // the player means the guard himself.
 Enemy* CoverFinder::FindPersonBefore(const hkvVec3& place) const
 {
-  constexpr float kClose = 250.0f, kHalfView = 80.0f;  // degrees
+  constexpr float kClose = 170.0f, kHalfView = 80.0f;  // degrees
   constexpr float kAtHand = 200.0f;                    // from the avatar; the player leaps past him
   for (Enemy& person : EnemyRange())
   {
