@@ -233,16 +233,6 @@ bool InstantKillManager::MayParry(const Enemy& victim) const
          victim.m_MeleeCounterPercentage > 0;
 }
 
-// What the last blows were like is no longer true when the next one begins, or when the victim lies on the ground.
-static void WithdrawWordsAboutBlows()
-{
-  if (GUIIngame* hud = GetGUIIngame())
-    for (const char* outdated :
-         {"notice_parried", "notice_drain_broken", "ui_notice_armour", "ui_notice_fight", "ui_notice_too_far",
-          "ui_notice_violet_light", "ui_notice_no_way", "ui_notice_blow_later", "ui_notice_nothing_here"})
-      hud->WithdrawNotice(outdated);
-}
-
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 {
   Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
@@ -277,7 +267,6 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const Weapon* weapon = victim.GetWeapon();
   if (isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
-  WithdrawWordsAboutBlows();
   if (GUIIngame* hud = isCountered ? GetGUIIngame() : nullptr)
     hud->AnswerWithNotice("notice_parried");
 }
@@ -431,7 +420,8 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   {
     if (!victim.StaysOnFeet())
       victim.DetachCharacterController();
-    WithdrawWordsAboutBlows();
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->WithdrawAnswer();  // such as one about a parry
     CountTakedown(victim);
   }
   victim.m_WasConfusedWhenDrained = false;

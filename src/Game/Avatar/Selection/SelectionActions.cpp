@@ -81,13 +81,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
   const bool hasTarget = (m_Slots[kSlot_Skill].actions & requested) != 0;
   if (ExecuteOnSlot(kSlot_Skill, requested))
-  {
-    if (GUIIngame* hud = GetGUIIngame())
-      for (const char* outdated : {"ui_notice_skill_no_target", "ui_notice_skill_too_far", "ui_notice_skill_immune",
-                                   "ui_notice_violet_light", "ui_notice_skill_cost", "ui_notice_skill_rests"})
-        hud->WithdrawNotice(outdated);
     return true;
-  }
   SkillManager& skills = m_Avatar->GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
   if (!selected && !hasTarget)
@@ -113,6 +107,8 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
   VisTypedEngineObject_cl* object = chosen.object.Get();
   if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0)
     return false;
+  if (GUIIngame* hud = GetGUIIngame())
+    hud->WithdrawAnswer();
   if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)
   {
     for (const uint32_t action :

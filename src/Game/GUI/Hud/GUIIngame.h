@@ -33,6 +33,7 @@ public:
   void WithdrawNotice(const VString& textId);  // it is no longer true
   // At once, instead of the current one; for what the player just tried. The argument replaces "{0}" in the text.
   void AnswerWithNotice(const VString& textId, const VString& argument = {});
+  void WithdrawAnswer();  // the player's next press has had an effect
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
@@ -173,7 +174,8 @@ private:
   struct Notice
   {
     VString textId;
-    VString argument;
+    VString argument{};
+    bool isAnswer = false;
   };
   std::deque<Notice> m_Notices;  // the first one is being shown
   float m_NoticeTimer = 0.0f;

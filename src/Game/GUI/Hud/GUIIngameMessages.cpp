@@ -69,7 +69,7 @@ void GUIIngame::QueueNotice(const VString& textId)
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
     ChallengeClock::AddPenalty("ui_challenge_penalty_body");
   if (std::ranges::find(m_Notices, textId, &Notice::textId) == m_Notices.end())
-    m_Notices.push_back({textId, {}});
+    m_Notices.push_back({textId});
 }
 
 void GUIIngame::WithdrawNotice(const VString& textId)
@@ -88,9 +88,15 @@ void GUIIngame::AnswerWithNotice(const VString& textId, const VString& argument)
   if (m_NoticeTimer > 0.0f)
     m_Notices.pop_front();
   std::erase_if(m_Notices, [&](const Notice& notice) { return notice.textId == textId; });
-  m_Notices.push_front({textId, argument});
+  m_Notices.push_front({textId, argument, true});
   m_NoticeTimer = 0.0f;
   ShowFirstNotice();
+}
+
+void GUIIngame::WithdrawAnswer()
+{
+  if (!m_Notices.empty() && m_Notices.front().isAnswer)
+    WithdrawNotice(VString(m_Notices.front().textId));  // copied, because the notice is deleted
 }
 
 void GUIIngame::ShowFirstNotice()
@@ -100,12 +106,12 @@ void GUIIngame::ShowFirstNotice()
     m_NoticeTimer = kNoticeTime;
   if (!m_IsVisible || !OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
     return;
-  const auto& [textId, argument] = m_Notices.front();
+  const Notice& notice = m_Notices.front();
   VDlgControlBase& label = m_NoticeDialog->Items().Require("TEXT");
-  if (argument.IsEmpty())
-    label.SetTextId(textId);
+  if (notice.argument.IsEmpty())
+    label.SetTextId(notice.textId);
   else
-    label.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument(textId, argument));
+    label.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument(notice.textId, notice.argument));
   m_NoticeDialog->FadeIn();
 }
 
