@@ -316,6 +316,7 @@ private:
   VWeakPtr<VisTypedEngineObject_cl> m_KillTarget;  // whom the player was offered when he pressed the control
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
   bool m_HasTriedToDrain = false;    // with the last press of that control; its release doesn't strike
+  bool m_HasPressActed = false;      // that press has begun a leap or a drink, so a miss after it needs no notice
 
   // Movement
   hkvVec3 m_vDesiredMove;
@@ -361,6 +362,7 @@ private:
   int m_iCoverSide = 0;                 // 0: the cover is on his right, 1: on his left
   float m_fCoverSideSign = 0.0f;        // +1 or -1; determines the animation states and the camera mode
   int m_iCoverApproachKind = 0;         // 0 for a slide, 1 for a roll, 3 for none
+  bool m_IsCoverWanted = false;         // the cover control was pressed when the avatar could act
   bool m_bCoverMoveStarted = false;     // since the cover control was pressed
   float m_fTimeToCoverSearch = 0.0f;    // seconds until the held control searches again
   float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover

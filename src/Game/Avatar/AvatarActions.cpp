@@ -200,7 +200,7 @@ void Avatar::CarryOutLateRequest()
   }
   else if (actions & kTeleportActions)
     PlayCooldownDenyFeedback();
-  else if (canStart && actions & UsableActionType::Kill)
+  else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed)
     GetSelectionManager()->ExplainMiss(actions);
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
@@ -294,7 +294,7 @@ void Avatar::ContinueToDrain()
   const bool hasPressedAnew = m_fKillHoldTime >= 0.0f;
   if (hasPressedAnew || !HoldsForDrain())
     return;
-  m_HasTriedToDrain = true;
+  m_HasTriedToDrain = m_HasPressActed = true;
   m_fKillHoldTime = 0.0f;
 }
 
@@ -345,16 +345,17 @@ void Avatar::OnActivateSkillPressed()
 
 void Avatar::OnKillPressed()
 {
+  m_fKillHoldTime = kPressIsConsumed;
   if (!m_bControlEnabled)
     return;
   GetSelectionManager()->BeginPress();
-  m_HasTriedToDrain = false;
+  m_HasTriedToDrain = m_HasPressActed = false;
   m_KillTarget = GetSelectionManager()->GetOfferedObject();
   GetInstantKillManager().BeginPress(VCast<Enemy>(m_KillTarget.Get()));
   const bool isDraining = GetInstantKillManager().IsDraining();
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
-  // drain, this is one that follows the release, while the avatar lets go of the victim.
-  if (isDraining ? HoldsForDrain() : IsBusy())
+  // drain, this is one that follows the release, while the avatar lets go of the victim. Scenes don't count.
+  if (isDraining ? HoldsForDrain() : IsBusy() && !VaelGame::Get()->IsBlocked(BlockKind::Borders))
     m_fKillHoldTime = 0.0f;
   if (isDraining)
     return GetInstantKillManager().AbortDrain();
@@ -369,6 +370,7 @@ void Avatar::OnKillPressed()
     return TryClimbOverRailing();
   const bool isForLeap = IsClickForLeap();
   const bool hasStarted = RequestAction(isForLeap ? kTeleportActions : kKillPressActions);
+  m_HasPressActed = hasStarted;
   if (isForLeap)  // a refused leap has no other effect
     m_fKillHoldTime = hasStarted ? kPressHasLeapt : kPressIsConsumed;
   else
@@ -395,7 +397,7 @@ void Avatar::OnKillHeld()
     if (selection.PerformAction(canDrain ? UsableActionType::Drain : UsableActionType::Kill))
       m_fKillHoldTime = kPressIsConsumed;
   }
-  else if (wasShort && !m_bDragging && !selection.FindLungeTarget() &&
+  else if (wasShort && !m_HasPressActed && !selection.FindLungeTarget() &&
            !GetSkillManager().IsSkillActive("vampiric_vision"))
     selection.ExplainMiss(UsableActionType::Drain);
 }
@@ -428,6 +430,7 @@ void Avatar::OnDragReleased()
 void Avatar::OnCoverPressed()
 {
   m_bCoverMoveStarted = false;
+  m_IsCoverWanted = CanAct();
   if (m_bControlEnabled)
     VaelGame::Get()->GetCoverFinder().RequestCoverDash();
 }
@@ -457,7 +460,8 @@ void Avatar::OnCoverHeld()
 
 void Avatar::OnCoverReleased()
 {
-  if (!m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal && m_Permissions.SkillCover != 0 && CanAct())
+  const bool hasFoundNone = m_IsCoverWanted && !m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal;
+  if (hasFoundNone && m_Permissions.SkillCover != 0 && CanAct())
     RefuseWithNotice(GetSkillManager().IsSkillActive("vampiric_vision") ? "ui_notice_in_night_sight"
                                                                         : "infotext_cover");
   LetGoOfCover();

@@ -59,10 +59,10 @@ const Enemy* SelectionManager::FindLungeTarget() const
 {
   constexpr float kFewSteps = 200.0f;
   const Enemy* enemy = m_WatchedVictim.Get();
-  const bool isNear = enemy && GetObjectBBoxDistance(*enemy) <= GetSkillRange("instant_kill") + kFewSteps;
+  if (!enemy || GetObjectBBoxDistance(*enemy) > GetSkillRange("instant_kill") + kFewSteps)
+    return nullptr;
   const bool canWalk = m_Avatar->m_eMoveState == AvatarMoveState::Normal && !m_Avatar->IsDragging();
-  return isNear && canWalk && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy
-                                                                                                        : nullptr;
+  return canWalk && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
 }
 
 // Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
