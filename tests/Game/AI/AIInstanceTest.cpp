@@ -177,15 +177,26 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
-TEST_F(AIInstanceTest, OneLongFrameDoesNotEndACharge)
+class ChargeTest : public AIInstanceTest
 {
-  LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
-    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
-      <Param name="$moveSpeedModifier" value="4"/></Action>
-    <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
-            "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
-  const Enemy& bill = GetGuard("bill");
-  GetKnowledge(bill).bullrushPath = {{50, 500, 0}, {950, 500, 0}};
+protected:
+  // Bill starts after a moment, so that the test can put something in his way.
+  const Enemy& LetBillCharge(const hkvVec3& end)
+  {
+    LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
+      <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
+        <Param name="$moveSpeedModifier" value="4"/></Action>
+      <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
+              "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+    const Enemy& bill = GetGuard("bill");
+    GetKnowledge(bill).bullrushPath = {bill.GetPosition(), end};
+    return bill;
+  }
+};
+
+TEST_F(ChargeTest, OneLongFrameDoesNotEndACharge)
+{
+  const Enemy& bill = LetBillCharge({950, 500, 0});
   const auto charge = [&](float end) {
     for (int frame = 0; frame < 300 && bill.GetPosition().x < end; ++frame)
     {
@@ -202,20 +213,14 @@ TEST_F(AIInstanceTest, OneLongFrameDoesNotEndACharge)
 }
 
 // A boss who only brushed past the edge of a pillar would run down somebody who has taken shelter behind it.
-TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
+TEST_F(ChargeTest, APillarStopsAChargeAtAnybodyBehindIt)
 {
   constexpr float kCenter = 500.0f;
   const auto chargesIntoPillar = [this](float aside, float avatarAside) {
-    LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
-      <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
-        <Param name="$moveSpeedModifier" value="4"/></Action>
-      <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
-              "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+    const Enemy& bill = LetBillCharge({950, kCenter + aside, 0});
     PhysicsScenery scenery;
     scenery.AddSolidBox({kCenter - 55.0f, kCenter - 55.0f, 0}, {kCenter + 55.0f, kCenter + 55.0f, 300});
     GetAIZone("hall").pillarArena.path = CreateVisPath({{kCenter, kCenter, 300}, {50, 900, 300}});
-    const Enemy& bill = GetGuard("bill");
-    GetKnowledge(bill).bullrushPath = {{50, kCenter, 0}, {950, kCenter + aside, 0}};
     GetGame().m_Avatar = Spawn<Avatar>(hkvVec3(50, kCenter, 0) + hkvVec3(900, avatarAside, 0) * 5.0f);
     RunSeconds(4.0f);
     GetGame().m_Avatar->DisposeObject();
@@ -229,19 +234,13 @@ TEST_F(AIInstanceTest, APillarStopsAChargeAtAnybodyBehindIt)
 }
 
 // His legs reach farther ahead than his capsule, and would go through a crate.
-TEST_F(AIInstanceTest, AChargeEndsBeforeALowObstacle)
+TEST_F(ChargeTest, AChargeEndsBeforeALowObstacle)
 {
   constexpr float kCrate = 600.0f;
   constexpr float kStride = 60.0f;
-  LoadHouse(R"(<Sequence><Action name="$wait"><Param name="$seconds" value="0.1"/></Action>
-    <Action name="$moveTo"><Param name="$destinationType" value="kAIDestinationType_ThreatBullrush"/>
-      <Param name="$moveSpeedModifier" value="4"/></Action>
-    <Assumption name="$ai_isDead" invert="true"/></Sequence>)",
-            "<Object class='Enemy' id='10' key='bill' model='char_guard.model' pos='50/500/0'/>");
+  const Enemy& bill = LetBillCharge({950, 500, 0});
   PhysicsScenery scenery;
   scenery.AddSolidBox({kCrate, 400, 0}, {kCrate + 80.0f, 600, 95});
-  const Enemy& bill = GetGuard("bill");
-  GetKnowledge(bill).bullrushPath = {{50, 500, 0}, {950, 500, 0}};
   bool isHurt = false;
   for (int frame = 0; frame < 300 && !isHurt; ++frame)
   {
