@@ -93,7 +93,7 @@ static bool IsChargedBy(const Enemy& enemy, const Body& target)
 
 // Returns whether the target hides somebody who charges at him. A target who fills the picture always does: opponents
 // come from everywhere. Elsewhere, the player has to see his blows at whoever is in reach.
-static bool HidesOpponent(const Body& target, bool fillsPicture)
+static bool HidesCharge(const Body& target, bool fillsPicture)
 {
   constexpr float kFarthest = 1200.0f, kInReach = 350.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
@@ -116,8 +116,7 @@ static bool HidesOpponent(const Body& target, bool fillsPicture)
 }
 
 // Returns whether the player should look through the target: it covers the crosshair while he aims, hides a charge, or
-// has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that
-// everywhere.
+// has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
@@ -129,7 +128,7 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
   m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
   const bool fillsPicture = m_CurrentMode->GetCloseness() > kClose;
-  m_VigilantSeconds = HidesOpponent(body, fillsPicture) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
+  m_VigilantSeconds = HidesCharge(body, fillsPicture) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   const hkvVec3 aim = GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar;
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f ||
          (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));

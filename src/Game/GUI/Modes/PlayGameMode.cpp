@@ -239,7 +239,7 @@ void PlayGameMode::PlaceLetterboxBars()
   m_BottomBar->SetPos(0.0f, screen.y - GetLetterboxHeight());
 }
 
-// Tells how to skip a scene, after any press and at its beginning, as films do.
+// Tells how to skip a scene for some seconds after any press. It also counts if it came shortly before the scene.
 void PlayGameMode::UpdateSkipHint(float seconds)
 {
   const VaelGame& game = *VaelGame::Get();
