@@ -62,13 +62,20 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
-TEST_F(HudTest, AnAnswerToThePlayerWaitsForNoOtherNotice)
+TEST_F(HudTest, AnAnswerToThePlayerWaitsForNoOtherNoticeAndEndsWithHisNextSuccess)
 {
   GetHud().QueueNotice("ui_notice_ai_hostile");
   RunSeconds(0.5f);
   GetHud().AnswerWithNotice("ui_notice_no_skill");
   RunSeconds(0.1f);
   EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_no_skill"));
+  GetHud().QueueNotice("ui_notice_ai_suspicious");
+  for (int success = 0; success < 2; ++success)  // the second one has no answer to take back, and leaves the warning
+  {
+    GetHud().WithdrawAnswer();
+    RunSeconds(1.0f);
+    EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
+  }
 }
 
 TEST_F(HudTest, TheClockOfAChallengeStopsWithTheLastGuardAndTheResultFollows)
