@@ -194,17 +194,42 @@ bool Driver::TurnsByItself()
   return std::abs(GetYawBetween(before, GetEye().GetDirection())) > kLeastTurn;
 }
 
+// Leaps, if there is a mark, and waits until he has landed. With the pad, he leaps when the control is released.
+bool Driver::LeapToMark(bool usesPad)
+{
+  constexpr float kClick = 0.03f, kLongestLeap = 4.0f;  // seconds
+  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
+  const hkvVec3 start = avatar.GetPosition();
+  const bool canLeap = GetSelectionManager()->GetTeleportTarget() != nullptr;
+  if (canLeap)
+  {
+    if (usesPad)
+      PlayerHands::Release(PlayerHands::Command::Leap);
+    else
+      PlayerHands::Press(PlayerHands::Command::Use);
+    RunSeconds(kClick);
+    if (!avatar.IsTeleporting())
+      Fail(FormatString("there was a mark, but no leap from %.0f %.0f %.0f", start.x, start.y, start.z));
+  }
+  for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
+    PlayerHands::Release(command);
+  PlayerHands::StopLooking();
+  for (float time = 0.0f; time < kLongestLeap && (avatar.IsTeleporting() || avatar.IsUsingLedge());
+       time += Vision::GetTimer()->GetTimeDifference())
+    RunFrame();
+  return canLeap;
+}
+
 // Aims leaps from random places in random directions, in turn with the mouse and the pad, and compares the marks with
-// what the crosshair shows. With the pad, he leaps when the control is released.
+// what the crosshair shows.
 void Driver::AimAround(const VString& countAndPictures)
 {
-  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f, kLongestLeap = 4.0f;  // seconds
+  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 0.5f;  // seconds
   constexpr int kViewsPerFault = 8;  // usually about one of 30, but any change leads to other places
   const auto [countText, pictures] = SplitFirstWord(countAndPictures.View());
   int count = 0;
   if (!ReadFrameCount(countText, count))
     return;
-  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   OddPlaces tour(EngineRand());
   int faults = 0, withoutMark = 0;
   for (int i = 0; i < count && !m_HasGameEnded; ++i)
@@ -217,7 +242,7 @@ void Driver::AimAround(const VString& countAndPictures)
     PlayerHands::Press(PlayerHands::Command::Leap);
     RunSeconds(kTimeToAim);
     const CoverCandidate* mark = GetSelectionManager()->GetTeleportTarget();
-    const hkvVec3 start = avatar.GetPosition(), target = mark ? mark->target : hkvVec3();
+    const hkvVec3 start = VaelGame::Get()->m_Avatar->GetPosition(), target = mark ? mark->target : hkvVec3();
     const char* fault = FindFaultOfMark(GetView(), mark);
     withoutMark += mark ? 0 : 1;
     if (!pictures.IsEmpty())
@@ -225,24 +250,8 @@ void Driver::AimAround(const VString& countAndPictures)
     if (!fault && !usesPad && JumpsWhenHandTrembles())
       fault = "jumping";
     SweepView(tour);
-    const bool canLeap = GetSelectionManager()->GetTeleportTarget() != nullptr;
-    if (canLeap)
-    {
-      if (usesPad)
-        PlayerHands::Release(PlayerHands::Command::Leap);
-      else
-        PlayerHands::Press(PlayerHands::Command::Use);
-      RunSeconds(0.03f);
-      if (!avatar.IsTeleporting())
-        Fail(FormatString("there was a mark, but no leap from %.0f %.0f %.0f", start.x, start.y, start.z));
-    }
-    for (const auto command : {PlayerHands::Command::Use, PlayerHands::Command::Leap})
-      PlayerHands::Release(command);
-    PlayerHands::StopLooking();
-    for (float time = 0.0f; time < kLongestLeap && (avatar.IsTeleporting() || avatar.IsUsingLedge());
-         time += Vision::GetTimer()->GetTimeDifference())
-      RunFrame();
-    if (!fault && canLeap && TurnsByItself())
+    const bool hasLeapt = LeapToMark(usesPad);
+    if (!fault && hasLeapt && TurnsByItself())
       fault = "followed by a turn of the view";
     if (!fault)
       continue;

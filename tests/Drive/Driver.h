@@ -106,9 +106,11 @@ private:
   void LookAnywhere(OddPlaces& tour);
   bool JumpsWhenHandTrembles();
   void SweepView(OddPlaces& tour);
+  bool LeapToMark(bool usesPad);
   bool TurnsByItself();
 
   void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
+  void TakeAim(const Enemy& enemy, float degreesAside);     // the same
   bool PounceOn(const Enemy& enemy);                        // the same
   void LookAround(const VString& count);                    // in Views.cpp
   void RoamAlongWalls(const VString& count);                // the same

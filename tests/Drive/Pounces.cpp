@@ -80,6 +80,19 @@ bool IsBeforePlayer(const Enemy& enemy)
 }
 }
 
+// Holds the control of the leap, and keeps the crosshair so many degrees to the left of the enemy.
+void Driver::TakeAim(const Enemy& enemy, float degreesAside)
+{
+  constexpr float kTimeToAim = 1.4f;  // seconds
+  PlayerHands::Press(PlayerHands::Command::Leap);
+  for (float time = 0.0f; time < kTimeToAim; time += Vision::GetTimer()->GetTimeDifference())
+  {
+    AimBeside(enemy, degreesAside);
+    RunFrame();
+  }
+  PlayerHands::StopLooking();
+}
+
 // Leaps to the mark. Returns whether the player sees the enemy then, and could strike him.
 bool Driver::PounceOn(const Enemy& enemy)
 {
@@ -102,9 +115,9 @@ bool Driver::PounceOn(const Enemy& enemy)
 // be offered, and he must be in the picture.
 void Driver::PounceAround(const VString& text)
 {
-  constexpr float kTimeToSettle = 0.4f, kTimeToAim = 1.4f, kTimeToAppear = 0.6f;  // seconds
-  constexpr float kFarthestAside = 6.0f;                                          // degrees
-  constexpr float kRange = 1000.0f;                                               // of a leap, and of the blow after it
+  constexpr float kTimeToSettle = 0.4f, kTimeToAppear = 0.6f;  // seconds
+  constexpr float kFarthestAside = 6.0f;                       // degrees
+  constexpr float kRange = 1000.0f;                            // of a leap, and of the blow after it
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -127,13 +140,7 @@ void Driver::PounceAround(const VString& text)
       continue;
     RunSeconds(kTimeToSettle);
     const float aside = tour.ChooseBetween(-kFarthestAside, kFarthestAside);
-    PlayerHands::Press(PlayerHands::Command::Leap);
-    for (float time = 0.0f; time < kTimeToAim; time += Vision::GetTimer()->GetTimeDifference())
-    {
-      AimBeside(*enemy, aside);
-      RunFrame();
-    }
-    PlayerHands::StopLooking();
+    TakeAim(*enemy, aside);
     const bool isInRange = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kRange;  // he may have run off
     if (isInRange && FindVisiblePart(*enemy))
     {
