@@ -179,14 +179,14 @@ void SkillRingMode::ShowHelpLine()
     line.SetText(DescribeEffect(*record, m_Context->IsMouseActive()));
 }
 
-void SkillRingMode::Close()
+void SkillRingMode::Close(bool waitsForIcon)
 {
   if (m_IsClosing)
     return;
   m_IsClosing = true;
   if (m_Ring)
   {
-    if (m_Flyer)
+    if (m_Flyer && waitsForIcon)
       m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
     m_Ring->Animate<SoundTween>(TweenMode::Queue, kSound_Ring);
     m_Ring->Animate<RingScaleTween>(TweenMode::Queue, 0.0f, kRingTime);
@@ -234,9 +234,9 @@ void SkillRingMode::ProcessInput()
     return Close();
   }
   PointAt(ReadPointer());
-  const bool isKeyPressed = PointAtKeyOfSkill();
-  if (TakeSkillOnInput(isKeyPressed))
-    return Close();
+  const bool hasLetGo = HasLetGo();  // who does that wants to play on at once
+  if (TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo))
+    return Close(!hasLetGo);
   if (IsTriggered(kTrigger_ActivateSkill) && m_IsClosing)
     m_IsUseDue = true;
   else if (IsTriggered(kTrigger_ActivateSkill))
@@ -278,10 +278,10 @@ bool SkillRingMode::HasLetGo()
 // Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
 // player points at nothing, it closes the ring. Skills that are not available are refused with a sound. Returns true if
 // the ring must close.
-bool SkillRingMode::TakeSkillOnInput(bool isKeyPressed)
+bool SkillRingMode::TakeSkillOnInput(bool isChosen)
 {
   const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
-  if (!HasLetGo() && !isRingControl && !isKeyPressed && !IsTriggered(kTrigger_Confirm))
+  if (!isRingControl && !isChosen && !IsTriggered(kTrigger_Confirm))
     return false;
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();

@@ -26,7 +26,7 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();                          // the mode ends after the ring has disappeared
+  void Close(bool waitsForIcon = true);  // the mode ends after the ring has disappeared
   void SetInfoText(const char* textId);  // shows a help line for tutorials; it is cleared when the mode is left
   VString GetInfoTextName() const { return m_InfoTextName; }
   // 1 to 8, clockwise from the upper right; 0 or -1 if there is none.
@@ -42,8 +42,8 @@ private:
 
   // Input
   bool PointAtKeyOfSkill();
-  bool HasLetGo();                           // after he has held the control and pointed at a skill
-  bool TakeSkillOnInput(bool isKeyPressed);  // returns true if the ring must close
+  bool HasLetGo();                       // after he has held the control and pointed at a skill
+  bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
   void RefuseUse();
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
