@@ -177,7 +177,7 @@ private:
   void DrawDebug();
   void DrawStatistics();
 
-  Avatar* m_Avatar = nullptr;  // only valid during an update
+  Avatar* m_Avatar = nullptr;  // only valid during an update or a press
   std::vector<VWeakPtr<VisTypedEngineObject_cl>> m_Registered;
   Candidates m_Filling;    // candidates found in this frame
   Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
