@@ -77,7 +77,7 @@ void ChallengeClock::Strike()
 // The player sees the last guard fall before the result.
 void ChallengeClock::AwaitResult()
 {
-  constexpr float kTimeToSee = 2.0f;  // seconds
+  constexpr float kTimeToSee = 1.0f;  // seconds
   m_IsWon = VaelGame::Get()->m_ChallengeMode && AreGuardsThere() && CountGuardsLeft() == 0;
   if (!m_IsWon || GetInstantKillManager().IsRunning())
     m_SecondsToResult = kTimeToSee;

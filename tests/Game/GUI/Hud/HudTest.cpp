@@ -89,10 +89,10 @@ TEST_F(HudTest, TheClockOfAChallengeStopsWithTheLastGuardAndTheResultFollows)
   guard->Kill(true, hkvVec3::Unset(), nullptr);
   RunFrames(2);
   const float seconds = m_Globals->m_LevelTime;
-  RunSeconds(1.5f);
+  RunSeconds(0.8f);
   EXPECT_EQ(m_Globals->m_LevelTime, seconds);
   EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr);
-  RunSeconds(1.0f);
+  RunSeconds(0.5f);
   EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr);
 }
 
