@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Gui/Context.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
