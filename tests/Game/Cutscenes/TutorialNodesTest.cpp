@@ -1,5 +1,6 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -110,7 +111,40 @@ TEST_F(TutorialNodesTest, AMessageWaitsUntilItCanBeRead)
   GetGUIIngame()->SetVisible(true);
   RunSeconds(1.0f);
   EXPECT_TRUE(GetGUIIngame()->GetTutorialDialog()->IsVisible());
-  RunSeconds(2.0f);
+  RunSeconds(3.0f);
+  EXPECT_FALSE(m_Cutscene->IsRunning());
+}
+
+// A hint waits for another one, and news for nothing. A text that is dropped takes the waiting ones with it.
+TEST_F(TutorialNodesTest, HintsTakeTurnsUnlessThereIsNews)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  const auto isShown = [](const char* textId) {
+    const VString shown = GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText();
+    return GetGUIIngame()->m_TutorialMessageId != 0 && shown == GetGameGlobals()->GetTexts().GetText(textId);
+  };
+  m_Cutscene = StartCutscene(
+      "<TutorialMessageNode nodeId='1' Length='1' LocaTextName='infotext_seen'/>"
+      "<TutorialMessageNode nodeId='2' Length='60' LocaTextName='infotext_violet'/>"
+      "<CommentNode nodeId='3' Length='2'/>"
+      "<TutorialMessageNode nodeId='4' ands='3' Length='3' News='TRUE' LocaTextName='infotext_porter_4'/>"
+      "<CommentNode nodeId='5' Length='13'/>"
+      "<TutorialMessageNode nodeId='6' ands='5' LocaTextName='infotext_key'/>"
+      "<CommentNode nodeId='7' ands='5' Length='1'/>"
+      "<TutorialMessageNode nodeId='8' ands='7'/>");
+  static constexpr struct
+  {
+    float seconds;
+    const char* textId;
+  } kTexts[] = {
+      {1.5f, "infotext_seen"}, {3.0f, "infotext_porter_4"}, {9.0f, "infotext_seen"}, {12.0f, "infotext_violet"}};
+  float now = 0.0f;
+  for (const auto& [seconds, textId] : kTexts)
+  {
+    RunSeconds(seconds - std::exchange(now, seconds));
+    EXPECT_TRUE(isShown(textId)) << seconds;
+  }
+  RunSeconds(3.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
@@ -131,7 +165,7 @@ TEST_F(TutorialNodesTest, AHintGivesWayToWhatThePlayerMustDoNowAndComesAgain)
   RunSeconds(2.5f);  // for its whole time, although the player has seen it for a second before
   EXPECT_EQ(getText(), hint);
   EXPECT_TRUE(m_Cutscene->IsRunning());
-  RunSeconds(2.0f);
+  RunSeconds(3.5f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
@@ -140,11 +174,11 @@ TEST_F(TutorialNodesTest, AHintThatWasAlmostReadDoesNotComeAgain)
   GetGameModeManager()->SwitchMode(kGameMode_Play);
   m_Cutscene = StartCutscene(
       "<TutorialMessageNode nodeId='1' Length='3' LocaTextName='infotext_seen'/>"
-      "<CommentNode nodeId='2' Length='2.6'/>"
+      "<CommentNode nodeId='2' Length='4.5'/>"
       "<TutorialMessageNode nodeId='3' ands='2' Length='-1' LocaTextName='infotext_fuse'/>"
       "<CommentNode nodeId='4' ands='2' Length='1'/>"
       "<StopNode nodeId='5' ands='4' TargetNodeId='3'/>");
-  RunSeconds(4.0f);
+  RunSeconds(6.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 

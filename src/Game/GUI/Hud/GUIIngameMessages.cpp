@@ -12,6 +12,7 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/Controls/MouseControllerAdaptableDialog.h"
@@ -214,7 +215,8 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   dialog->Items().Require("HINT").SetVisible(false);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(dialog))
     adaptable->ShowText(textId);
-  return ++m_TutorialMessageId;
+  m_TutorialTimeLeft = m_TutorialReadingTime = GetReadingTime(text);
+  return m_TutorialMessageId = ++m_LastTutorialMessageId;
 }
 
 int GUIIngame::ShowSubtitle(const VString& text)

@@ -336,9 +336,10 @@ V_DEFINE_NODE(TutorialVampiricVisionNode, Node);
 
 static constexpr const char* kInfoTexts = "VaelLocaTextNames?title=Select Infotext&filter=^infotext_";
 
-// Shows a text beside the game, or one that the player must confirm. A text without an end (Length -1) belongs to what
-// the player is doing right now: the others wait until it is gone, and one that it has replaced comes again, unless it
-// had almost been read.
+// Shows a text beside the game, or one that the player must confirm. Texts take turns: a hint waits until the one on
+// the screen has been there long enough to be read. A text without an end (Length -1) belongs to what the player is
+// doing right now, and news to what has just happened: both are shown at once, and a hint that they have replaced comes
+// again, unless it had almost been read.
 class TutorialMessageNode : public Node
 {
   V_DECLARE_CLASS
@@ -356,30 +357,32 @@ public:
                                   "Whether the text invites to the menu of gifts. It ends when the player has spent a "
                                   "point there. 'Unnoticed': it is shown only while nobody notices the player.",
                                   "None/Unnoticed/Always");
+    list.Add<&This::m_IsNews>(
+        "News", "FALSE", "Tells what has just happened. It doesn't wait for other texts, and is never shown late.");
   }
   void OnStart() override
   {
     DropStepSkip();
     m_MessageId = kNoMessage;
     m_IsWaiting = false;
+    m_UnreadShare = 0.0f;
     m_PointsToSpend = CountGiftPoints();
+    GUIIngame* hud = GetGUIIngame();
+    m_Drops = hud ? hud->m_TutorialDrops : 0;
     if (m_IsModal)
       ShowModal();
-    else if (GUIIngame* hud = GetGUIIngame())
+    else if (hud)
       Show(*hud);
   }
   void ExecEachFrame() override
   {
     GUIIngame* hud = GetGUIIngame();
-    if (hud && !m_IsWaiting && MustWait(*hud) && IsAlmostRead())
-      SetRemainingTime(0.0f);
-    else if (m_Invitation != Invitation::None && CountGiftPoints() < m_PointsToSpend)
-      SetRemainingTime(0.0f);
-    else if (hud && (m_IsWaiting || MustWait(*hud)))
-      Show(*hud);
-    else if (!hud || hud->m_TutorialMessageId != m_MessageId)
-      SetRemainingTime(0.0f);
-    else if (!hud->IsVisible())  // nobody can read it now
+    if (!hud || IsOver(*hud))
+      return SetRemainingTime(0.0f);
+    if (hud->m_TutorialMessageId != m_MessageId || IsUnwelcome())
+      return Show(*hud);
+    m_UnreadShare = hud->GetUnreadShare();
+    if (!hud->IsVisible())  // nobody can read it now
       SetRemainingTime(GetRemainingTime() + Vision::GetTimer()->GetTimeDifference());
   }
   void OnEnd() override
@@ -416,30 +419,34 @@ private:
     return avatar ? avatar->m_Experience.UnusedSkillPoints : 0;
   }
   bool IsUrgent() const { return m_Length == -1.0f; }
-  bool IsAlmostRead() const { return GetRemainingTime() < 0.25f * m_Length; }
-  bool MustWait(const GUIIngame& hud) const
+  bool IsUnwelcome() const
   {
-    const bool isOther = hud.m_TutorialMessageId != 0 && hud.m_TutorialMessageId != m_MessageId;
-    if (m_Invitation == Invitation::Unnoticed && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
-      return true;
-    // A text that comes late anyway doesn't replace another.
-    return isOther && (hud.m_IsTutorialMessageUrgent || m_IsWaiting) && !IsUrgent() && !m_IsModal &&
-           !m_TextName.IsEmpty();
+    return m_Invitation == Invitation::Unnoticed && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed();
+  }
+  bool IsOver(const GUIIngame& hud) const
+  {
+    constexpr float kNegligibleShare = 0.25f;  // of a text whose end the player can guess
+    const bool isAccepted = m_Invitation != Invitation::None && CountGiftPoints() < m_PointsToSpend;
+    const bool isReplaced = !m_IsWaiting && hud.m_TutorialMessageId != m_MessageId;
+    return isAccepted || hud.m_TutorialDrops != m_Drops ||
+           (isReplaced && (m_IsNews || m_UnreadShare < kNegligibleShare));
   }
   // Shows the text for its whole time, or waits with it.
   void Show(GUIIngame& hud)
   {
     if (m_TextName.IsEmpty())
-      return hud.HideTutorialMessage();
+      return hud.DropTutorialMessages();
     const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
-    SetRemainingTime(m_Length == 0.0f ? GetReadingTime(text) : m_Length);
-    m_IsWaiting = MustWait(hud);
+    SetRemainingTime(IsUrgent() ? m_Length : std::max(m_Length, GetReadingTime(text)));
+    const bool cutsIn = m_MessageId == kNoMessage && !m_IsWaiting && (IsUrgent() || m_IsNews);
+    m_IsWaiting = IsUnwelcome() || !(cutsIn || hud.HasRoomForHint());
     if (m_IsWaiting && hud.m_TutorialMessageId == m_MessageId)
       hud.HideTutorialMessage();
     if (m_IsWaiting)
       return;
     m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
     hud.m_IsTutorialMessageUrgent = IsUrgent();
+    m_UnreadShare = 1.0f;
   }
 
   VString m_TextName;
@@ -448,7 +455,10 @@ private:
   Invitation m_Invitation = Invitation::None;
   int m_PointsToSpend = 0;       // an invitation ends when the player has spent one of them
   int m_MessageId = kNoMessage;  // ID of the message in the HUD
-  bool m_IsWaiting = false;      // for the end of an urgent message
+  bool m_IsWaiting = false;      // until there is room for it
+  bool m_IsNews = false;
+  float m_UnreadShare = 0.0f;  // 1 when the message has just appeared
+  int m_Drops = 0;             // GUIIngame::m_TutorialDrops when the node started
 };
 V_DEFINE_NODE(TutorialMessageNode, Node);
 
@@ -505,8 +515,7 @@ private:
   }
   bool CanShow(const GUIIngame& hud) const
   {
-    const bool isUrgent = hud.m_TutorialMessageId != 0 && hud.m_IsTutorialMessageUrgent;
-    return hud.IsVisible() && !isUrgent && GetFlags().IsFlagSet(m_Flag);
+    return hud.IsVisible() && hud.HasRoomForHint() && GetFlags().IsFlagSet(m_Flag);
   }
   void Show(GUIIngame& hud)
   {
