@@ -284,14 +284,12 @@ void Enemy::UpdateAI(bool runsAI)
   UpdateCorpseStimuli();
 }
 
-// Stops a walking guard while a tutorial blocks the AI and the player can still act. In cutscenes, the guard may walk
-// on.
+// Stops a walking guard while a tutorial or a scene blocks the AI. Otherwise he would walk up to an avatar who can't
+// act. Those whom a cutscene leads walk on.
 void Enemy::HoldStill(const EnemyCutsceneLinks& cutscenes)
 {
-  const VaelGame& game = *VaelGame::Get();
   if (VaelSteerer* steerer = GetSteerer(this))
-    steerer->SetPaused(game.IsBlocked(BlockKind::Ai) && !game.IsBlocked(BlockKind::Input) &&
-                       cutscenes.IsAcceptedEmpty());
+    steerer->SetPaused(VaelGame::Get()->IsBlocked(BlockKind::Ai) && cutscenes.IsAcceptedEmpty());
 }
 
 // The upper body has a layer of its own only while it moves differently from the legs.

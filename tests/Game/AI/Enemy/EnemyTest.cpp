@@ -205,7 +205,7 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
   }
 }
 
-TEST_F(EnemyTest, StandsWhileALessonBlocksTheAIAndWalksOnInScenes)
+TEST_F(EnemyTest, StandsWhileALessonOrASceneBlocksTheAI)
 {
   m_Scenery.AddFloor();
   LoadHouse("<Action name='$patrol'/>", R"(
@@ -226,7 +226,7 @@ TEST_F(EnemyTest, StandsWhileALessonBlocksTheAIAndWalksOnInScenes)
     RunSeconds(1.0f);  // bill completes his last step
     EXPECT_LT(walk(), 1.0f);
     const GameBlock input(BlockKind::Input);
-    EXPECT_GT(walk(), 50.0f);
+    EXPECT_LT(walk(), 1.0f);
   }
   EXPECT_GT(walk(), 50.0f);
 }
