@@ -7,6 +7,7 @@
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/Directions.h"
+#include "Game/Animations/TeleportEffect.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
@@ -29,7 +30,7 @@
 const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
     {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},    {Fault::OutOfPicture, "unseen"},
     {Fault::OnTheRight, "right"},     {Fault::FacesWall, "wall"}, {Fault::HiddenTakedown, "kill"},
-    {Fault::Jump, "jumps"},           {Fault::Swing, "swings"}};
+    {Fault::InSolid, "solid"},        {Fault::Jump, "jumps"},     {Fault::Swing, "swings"}};
 
 namespace
 {
@@ -151,7 +152,7 @@ void ViewWatch::Start(bool tells)
   m_Seconds = 0.0f;
   m_Counts.clear();
   m_FaultyFrames.clear();
-  m_LastOffset = hkvVec3::Unset();
+  m_LastOffset = m_LastEye = hkvVec3::Unset();
 }
 
 void ViewWatch::Report() const
@@ -161,11 +162,11 @@ void ViewWatch::Report() const
   const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
   ConsolePrint(
       "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, on the right %.1f %%, wall %.2f %%, "
-      "takedown hidden %.1f %% of %d, %.1f jumps and %.1f swings a minute",
+      "takedown hidden %.1f %% of %d, solid %d times, %.1f jumps and %.1f swings a minute",
       m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
       share(Fault::OutOfPicture, m_Frames), share(Fault::OnTheRight, m_Frames), share(Fault::FacesWall, m_Frames),
-      share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::Jump) / minutes,
-      count(Fault::Swing) / minutes);
+      share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::InSolid),
+      count(Fault::Jump) / minutes, count(Fault::Swing) / minutes);
 }
 
 void ViewWatch::Note(Fault fault, bool hasFailed)
@@ -194,17 +195,48 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
                         mode != kCameraMode_Drag && mode != kCameraMode_SneakDrag;
   if (!isJudged)
   {
-    m_LastOffset = hkvVec3::Unset();
+    m_LastOffset = m_LastEye = hkvVec3::Unset();
     return;
   }
   avatar->m_IsAlwaysVisible = true;  // an invisible figure has no pose
   ++m_Frames;
   m_Seconds += seconds;
+  JudgePlace(*avatar, seconds);
+  if (avatar->IsTeleporting())  // he is invisible, and passes through walls
+  {
+    m_LastOffset = hkvVec3::Unset();
+    return;
+  }
   JudgeAvatar(*avatar);
   JudgeSide(*avatar);
   JudgeRoom();
   JudgeTakedown(*avatar);
   JudgeMotion(*avatar, seconds);
+}
+
+// Returns the distance from the camera to the corners of the near plane.
+static float GetNearRadius()
+{
+  float near = 0.0f, far = 0.0f;
+  GetVaelApp()->GetRenderSetup().GetMainRendererNode()->GetClipPlanes(near, far);
+  const hkvVec2 half = GetHalfPicture();
+  return near * std::sqrt(1.0f + half.x * half.x + half.y * half.y);
+}
+
+// Collision meshes are hollow, so whoever is in one touches nothing. But he has passed its surface.
+void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
+{
+  constexpr float kFastestStep = 2.0f * kTeleportSpeed;  // a longer one is a cut
+  const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
+  const hkvVec3 eye = GetMainCamera()->GetPosition(), before = std::exchange(m_LastEye, eye);
+  const float step = before.IsValid() ? eye.GetDistanceTo(before) : 0.0f;
+  const bool isCut = step > kFastestStep * seconds;
+  const bool hasPassed =
+      step > 0.0f && !isCut && physics.raycastClosestShape(before, eye, {.mask = kCollisionMask_Camera});
+  const bool touches = physics.overlapSphereShapes({eye, GetNearRadius()}, {.mask = kCollisionMask_Camera}) > 0;
+  Note(Fault::InSolid, hasPassed || touches);
+  if (avatar.IsTeleporting())
+    Note(Fault::Jump, isCut);
 }
 
 void ViewWatch::JudgeAvatar(const Avatar& avatar)
@@ -270,19 +302,19 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
   constexpr float kLongestStep = 15.0f, kFastestStep = 900.0f;  // cm; cm per second
   constexpr float kFastestSwing = 60.0f, kTimeToRest = 0.4f;    // degrees per second; seconds
   constexpr float kFarthestStep = 100.0f;                       // cm; the avatar was placed elsewhere
-  static hkvVec3 s_LastPlace;
   const float yaw = GetYaw(GetMainCamera()->GetDirection());
   const hkvVec3 offset = GetMainCamera()->GetPosition() - avatar.GetPosition();
-  const bool isPlaced =
-      avatar.GetPosition().GetDistanceTo(std::exchange(s_LastPlace, avatar.GetPosition())) > kFarthestStep;
+  // The camera follows him a frame later.
+  const bool wasPlaced = m_IsPlaced;
+  m_IsPlaced = avatar.GetPosition().GetDistanceTo(std::exchange(m_LastPlace, avatar.GetPosition())) > kFarthestStep;
   const float turn = std::remainder(yaw - std::exchange(m_LastYaw, yaw), 360.0f);
   const hkvVec3 before = std::exchange(m_LastOffset, offset);
   VaelInputMap& input = *GetInputMap();
   const bool isTurning =
       std::ranges::any_of(std::array{kTrigger_MouseX, kTrigger_MouseY, kTrigger_LookX, kTrigger_LookY},
                           [&](auto trigger) { return input.GetTriggerState(trigger) != 0.0f; });
-  m_HandRestSeconds = isTurning || isPlaced ? 0.0f : m_HandRestSeconds + seconds;
-  if (!before.IsValid() || isPlaced)
+  m_HandRestSeconds = isTurning || m_IsPlaced ? 0.0f : m_HandRestSeconds + seconds;
+  if (!before.IsValid() || m_IsPlaced || wasPlaced)
     return;
   const float step = std::min(offset.GetDistanceTo(before), offset.GetDistanceTo(RotateAroundUpAxis(before, turn)));
   Note(Fault::Jump, step > kLongestStep + kFastestStep * seconds);

@@ -25,6 +25,7 @@ private:
     OnTheRight,      // he stands on the right of the picture, although he isn't in cover
     FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
     HiddenTakedown,  // neither his victim's head nor chest can be seen
+    InSolid,         // the camera touches something solid, or has passed its surface
     Jump,            // the camera has moved beside the avatar without a cause
     Swing            // the view has turned fast although the player doesn't touch it
   };
@@ -35,6 +36,7 @@ private:
   void JudgeAvatar(const Avatar& avatar);
   void JudgeSide(const Avatar& avatar);
   void JudgeRoom();
+  void JudgePlace(const Avatar& avatar, float seconds);
   void JudgeTakedown(const Avatar& avatar);
   void JudgeMotion(const Avatar& avatar, float seconds);
   void Note(Fault fault, bool hasFailed);
@@ -47,7 +49,10 @@ private:
   std::map<Fault, int> m_Counts;
   std::map<Fault, int> m_FaultyFrames;  // frames in succession
 
+  hkvVec3 m_LastEye = hkvVec3::Unset();     // place of the camera
   hkvVec3 m_LastOffset = hkvVec3::Unset();  // from the avatar to the camera
+  hkvVec3 m_LastPlace;                      // of the avatar
+  bool m_IsPlaced = false;                  // he was placed elsewhere in the last frame
   float m_LastYaw = 0.0f;                   // degrees
   float m_HandRestSeconds = 0.0f;           // time since the player has turned the view
 };

@@ -300,6 +300,7 @@ void Avatar::FlyToTeleportTarget()
   SetRagdollActorsGroup(kCollisionGroup_None);  // invisible limbs must not knock things over
   PushRagdollHips(step);
   PlaceBody(position + step);
+  GetCamera().FollowFlight(*this, m_vTeleportTarget);
 }
 
 // Returns the place where an interrupted flight ends: the nearest one on the way back where the avatar has room. The

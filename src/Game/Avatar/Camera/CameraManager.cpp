@@ -119,6 +119,12 @@ void CameraManager::SwitchModeKeepTarget(int modeId)
   SwitchMode(modeId, m_CurrentMode ? m_CurrentMode->GetTarget() : nullptr, m_SwitchSmoothness);
 }
 
+void CameraManager::FollowFlight(const VisObject3D_cl& target, const hkvVec3& end)
+{
+  if (m_CurrentMode && m_CurrentMode->GetTarget() == &target)
+    m_CurrentMode->FollowFlight(end);
+}
+
 CameraMode* CameraManager::FindMode(const ModeKey& key) const
 {
   const auto entry = m_Modes.find(key);

@@ -107,6 +107,7 @@ public:
   void SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend);
   void SwitchModeWithTarget(VisObject3D_cl* target, int modeId) { SwitchMode(modeId, target, m_SwitchSmoothness); }
   void SwitchModeKeepTarget(int modeId);
+  void FollowFlight(const VisObject3D_cl& target, const hkvVec3& end);  // CameraMode::FollowFlight
   int GetCurrentModeId() const { return m_CurrentModeId; }
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
   // Horizontal direction in which the avatar walks when the player pushes forward

@@ -54,12 +54,23 @@ CameraMode::CameraMode(const CameraManager& manager) : m_Manager(manager)
   m_MouseSmoothingTime = std::max(settings.GetFloat("Mouse.SmoothingTime"), kLeastSmoothingTime);
 }
 
+void CameraMode::SetTarget(VisObject3D_cl* target)
+{
+  m_Target = target;
+  m_FlightEnd.reset();
+}
+
+hkvVec3 CameraMode::GetPlaceOfTarget() const
+{
+  return m_FlightEnd ? *m_FlightEnd : GetTarget()->GetPosition();
+}
+
 void CameraMode::SnapToTarget()
 {
   const VisObject3D_cl* target = GetTarget();
   if (!target || m_IsStepping)
     return;
-  m_TargetPosition = target->GetPosition();
+  m_TargetPosition = GetPlaceOfTarget();
   m_TargetRotation = target->GetRotationMatrix();
 }
 
@@ -83,7 +94,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
 {
   constexpr float kStepSeconds = 0.001f;
   const VisObject3D_cl* target = GetTarget();
-  m_TargetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
+  m_TargetMotion = target ? GetPlaceOfTarget() - m_TargetPosition : hkvVec3();
   if (target)
     m_TargetRotation = target->GetRotationMatrix();
   if (const VisContextCamera_cl* camera = GetMainCamera())
@@ -101,6 +112,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
     Step(blend, step, isLast);
   }
   m_IsStepping = false;
+  m_FlightEnd.reset();
 }
 
 // Field of view

@@ -3,6 +3,8 @@
 #include "Engine/Base/Math/Matrix.h"
 #include "Engine/Scene/Object3D.h"
 
+#include <optional>
+
 class CameraManager;
 class TiXmlElement;
 class VaelSaveGame;
@@ -48,6 +50,9 @@ public:
   virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;
   // Turns for this time towards a point, until it is in the middle of the picture.
   virtual void LookAt(const hkvVec3& /*point*/, float /*seconds*/) {}
+  // Must be called in every frame in which the target flies invisibly, and perhaps through walls. The camera glides to
+  // the end of the flight as if the target stood there already.
+  virtual void FollowFlight(const hkvVec3& end) { m_FlightEnd = end; }
   virtual void TakeOverFromCamera() { SnapToTarget(); }  // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
   virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // called after OnActivate when a game is loaded
@@ -63,7 +68,7 @@ public:
   virtual float GetCloseness() const { return 0.0f; }
 
   VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null if there is none or it no longer exists
-  void SetTarget(VisObject3D_cl* target) { m_Target = target; }
+  void SetTarget(VisObject3D_cl* target);
   const hkvVec3& GetCameraPosition() const { return m_CameraPosition; }
   const hkvQuat& GetCameraRotation() const { return m_CameraRotation; }
 
@@ -86,5 +91,8 @@ protected:
   float m_FrameSeconds = 0.0f;
 
 private:
+  hkvVec3 GetPlaceOfTarget() const;
+
   VWeakPtr<VisObject3D_cl> m_Target;
+  std::optional<hkvVec3> m_FlightEnd;  // null unless the target flies in this frame
 };

@@ -3,6 +3,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/Animations/TeleportEffect.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
@@ -130,6 +131,16 @@ void OrbitCameraMode::LookAt(const hkvVec3& point, float seconds)
   m_SecondsToTurn = seconds;
 }
 
+void OrbitCameraMode::FollowFlight(const hkvVec3& end)
+{
+  CameraMode::FollowFlight(end);
+  if (end == m_TargetPosition)
+    return;
+  ForgetWalls();
+  UpdateWantedPosition({}, 0.0f);
+  m_Lag = m_CameraPosition - m_WantedPosition;
+}
+
 void OrbitCameraMode::TakeOverFromCamera()
 {
   SnapToTarget();
@@ -154,6 +165,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Glance = orbit.m_Glance;
   m_Calm = orbit.m_Calm;
   m_Offset = orbit.m_Offset;
+  m_Lag = orbit.m_Lag;
   m_IsMirrored = orbit.m_IsMirrored;
   m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;
   m_SecondsStanding = orbit.m_SecondsStanding;
@@ -252,6 +264,7 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
     ChooseShoulder();
   }
   UpdateWantedPosition(blend, seconds);
+  CatchUp(seconds);
   SmoothAndCollide(seconds, isLast);
 }
 
@@ -421,6 +434,16 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   SnapToTarget();
   m_WantedPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, GetLedgeLift());
   m_WantedPosition.z += m_Lift;
+}
+
+// Glides to the place to which the target flies, as fast as he does, and stops softly.
+void OrbitCameraMode::CatchUp(float seconds)
+{
+  constexpr float kRate = 10.0f;  // per second
+  const float length = m_Lag.GetLength();
+  if (length > 0.0f)
+    m_Lag *= 1.0f - std::min(std::min(kTeleportSpeed / length, kRate) * seconds, 1.0f);
+  m_WantedPosition += m_Lag;
 }
 
 hkvVec3 OrbitCameraMode::GetOrbitCenter(const Offset& offset) const

@@ -16,6 +16,7 @@ public:
   void OnActivate(const hkvVec3& point, bool snap) override;
   void ResetBehindTarget(float toleranceDegrees, bool snap) override;
   void LookAt(const hkvVec3& point, float seconds) override;
+  void FollowFlight(const hkvVec3& end) override;
   void TakeOverFromCamera() override;
   void CopyFrom(const CameraMode& previous) override;
   void ExchangeView(VaelSaveGame& stream) override;
@@ -69,6 +70,7 @@ private:
   void ClampPitch();
   float GetLedgeLift() const;
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
+  void CatchUp(float seconds);
   hkvVec3 GetOrbitCenter(const Offset& offset) const;
   // Returns the vector from the orbit's centre to the camera.
   static hkvVec3 GetMotion(const Offset& offset, const Angles& angles, float lift);
@@ -148,6 +150,7 @@ private:
   hkvVec3 m_PointToSee;           // the camera turns to this point while m_SecondsToTurn is positive
   float m_SecondsToTurn = 0.0f;
   hkvVec3 m_WantedPosition;
+  hkvVec3 m_Lag;                                     // from the wanted position to the camera, after a flight has begun
   float m_Rise = 0.0f;                               // height above the orbit's centre, for looking over low obstacles
   float m_Lift = 0.0f;                               // height above the usual position, away from the floor
   float m_Slide = 0.0f;                              // distance to the left of the usual position, beside the target

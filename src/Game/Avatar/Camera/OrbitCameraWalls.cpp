@@ -148,6 +148,7 @@ void OrbitCameraMode::ForgetWalls()
   m_FreeShare = m_SeenShare = 1.0f;
   m_Rise = m_Lift = m_Hop = m_Slide = m_Glance = 0.0f;
   m_Room = std::numeric_limits<float>::max();
+  m_Lag = {};
   m_IsMirrored = false;
   m_ClearDistance = kAnyDistance;
   m_Shoulder = {};
