@@ -308,24 +308,36 @@ void OrbitCameraMode::TurnToPoint(float seconds)
   ClampPitch();
 }
 
-// Turns the camera during a takedown if the avatar's back hides his victim, or if the victim is behind the camera. It
-// turns no further than necessary, and no more once the player turns the view, because he may watch somebody else.
+// Returns the largest angle between the view and the way to somebody beside the target at which the camera, which is
+// behind the target, still shows him.
+float OrbitCameraMode::GetLargestAngleTo(float distance) const
+{
+  constexpr float kShownShare = 0.7f;  // of the picture's width; the rest is for his arms and legs
+  const float halfView = 0.5f * kShownShare * GetFieldOfView();
+  const float behind = Flatten(m_TargetPosition - m_CameraPosition).GetLength();
+  const float sine = std::sin(halfView / kDegreesPerRadian) * behind / std::max(distance, 1.0f);
+  return halfView + std::asin(std::min(sine, 1.0f)) * kDegreesPerRadian;
+}
+
+// Turns the camera during a takedown if the avatar's back hides his victim, or if the victim is out of the picture, as
+// when he is thrown far. It turns no further than necessary, and no more once the player turns the view, because he may
+// watch somebody else.
 void OrbitCameraMode::LookAtTakedown(float seconds)
 {
-  constexpr float kLeastAngle = 40.0f, kLargestAngle = 120.0f;
-  constexpr float kLargestCloseAngle = 60.0f;  // a camera that is close to the avatar shows less of what is beside him
-  constexpr float kTurnPerSecond = 2.5f;       // fraction of the missing angle
-  constexpr float kTremble = 4.0f;             // turn by a player who doesn't mean it
+  constexpr float kLeastAngle = 40.0f;
+  constexpr float kTurnPerSecond = 2.5f;  // fraction of the missing angle
+  constexpr float kTremble = 4.0f;        // turn by a player who doesn't mean it
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.HoldsAvatar() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     m_TurnInTakedown = 0.0f;
   if (!victim || m_TurnInTakedown > kTremble)
     return;
-  const hkvVec3 way = victim->GetPosition() - m_TargetPosition;
+  const hkvVec3 way = Flatten(victim->GetBonePosition(BONE_HIPS) - m_TargetPosition);
   const float angle = WrapAngle(m_Wanted.yaw - std::atan2(way.y, way.x) * kDegreesPerRadian);
-  const float largestAngle = std::lerp(kLargestAngle, kLargestCloseAngle, GetCloseness());
-  const float missing = std::clamp(std::abs(angle), kLeastAngle, largestAngle) - std::abs(angle);
+  const float largestAngle = GetLargestAngleTo(way.GetLength());
+  const float wanted = std::clamp(std::abs(angle), std::min(kLeastAngle, largestAngle), largestAngle);
+  const float missing = wanted - std::abs(angle);
   m_Wanted.yaw += std::copysign(1.0f, angle) * missing * std::min(kTurnPerSecond * seconds, 1.0f);
 }
 

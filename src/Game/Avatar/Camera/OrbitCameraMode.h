@@ -62,6 +62,7 @@ private:
   };
 
   void TurnToPoint(float seconds);
+  float GetLargestAngleTo(float distance) const;
   void LookAtTakedown(float seconds);
   void TurnWithTarget();
   void TurnByMouse(float factorX, float factorY);
