@@ -192,8 +192,7 @@ private:
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (enemy.m_IsBeingKilled || enemy.IsStunned() ||
-        (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
+    if (enemy.m_IsBeingKilled || (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
     if (avatar && avatar->IsTeleporting())
     {

@@ -111,11 +111,13 @@ public:
   // Harm (EnemyHarm.cpp)
   // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
-  bool TakeBlow();   // takes one hit point; returns false if none is left
+  bool SurviveBlow();  // takes one hit point when a blow lands; returns false, and takes none, if it is the last
+  // Lays the enemy down after a blow, which takes one hit point if SurviveBlow hasn't done so. Returns false if none is
+  // left.
+  bool TakeBlow();
   void BreakFree();  // from a drain: a boss, whom it doesn't confuse, acts before he can be attacked again
-  // True for a short time after a blow, in which the enemy lies on the ground and can't be attacked again.
+  // True from a blow until a short time after its takedown. The enemy can't be attacked again, but may act.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
-  bool IsStunned() const { return m_RecoveryTime > kTimeToAct; }  // in the first part of that time
   void GetUp();                     // ends what a takedown has done to its survivor, who also takes his weapon again
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
@@ -249,7 +251,7 @@ private:
   VSmartPtr<VisParticleEffect_cl> m_DisappearEffect;
   VSoundObjectPtr m_KillSound;
   VSmartPtr<JobChain> m_FadeOutChain;
-  static constexpr float kTimeToAct = 0.5f;  // last part of the recovery, in which his behaviour tree may act
+  static constexpr float kTimeToAct = 0.5f;  // after a takedown, in which his behaviour tree may act
   float m_RecoveryTime = 0.0f;               // in seconds
   float m_ConfusionTime = 0.0f;              // in seconds
   bool m_IsAbortedDrainConfusion = false;

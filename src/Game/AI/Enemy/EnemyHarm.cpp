@@ -52,17 +52,24 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
     Vanish();
 }
 
+bool Enemy::SurviveBlow()
+{
+  if (m_HitPoints <= 1)
+    return false;
+  --m_HitPoints;
+  if (!StaysOnFeet())  // whoever is still behind an armour can strike again at once
+    m_RecoveryTime = kTimeToAct;
+  return true;
+}
+
 bool Enemy::TakeBlow()
 {
-  constexpr float kTimeOnGround = 1.0f;  // so that the player sees what his blow has done
-  if (m_HitPoints <= 0 || --m_HitPoints == 0)
-    return false;
-  if (StaysOnFeet())
-    return true;  // whoever is still behind him can strike again at once
-  m_RecoveryTime = kTimeOnGround + kTimeToAct;
-  if (m_IsBeingKilled)
+  const bool hasSurvived = IsRecovering() || SurviveBlow();
+  if (!hasSurvived)
+    m_HitPoints = std::min(m_HitPoints, 0);
+  else if (m_IsBeingKilled && !StaysOnFeet())
     SetRagdollEnabled(true);
-  return true;
+  return hasSurvived;
 }
 
 void Enemy::BreakFree()
