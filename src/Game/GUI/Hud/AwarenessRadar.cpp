@@ -12,6 +12,7 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
@@ -168,6 +169,8 @@ void AwarenessRadar::EndFrame()
   if (!m_IsEnabled || m_FrameMaximum <= 0.0f)
     m_Ring = nullptr;
   m_WasRingVisible = m_Ring && m_IsRingWanted;
+  if (m_Ring)
+    FadeRingBehindPeople();
   m_SecondsWithoutRing = m_Ring ? 0.0f : m_SecondsWithoutRing + Vision::GetTimer()->GetTimeDifference();
   if (std::exchange(m_HasNewState, false))
   {
@@ -198,7 +201,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     m_TopObserver = observer;
   }
   if (m_IsEnabled)
-    ShowRing(m_FrameMaximum, observer);
+    ShowRing(observer);
 }
 
 void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
@@ -315,7 +318,7 @@ std::vector<VRectanglef> AwarenessRadar::GetArrowBoxes() const
   return boxes;
 }
 
-void AwarenessRadar::ShowRing(float awareness, const VisObject3D_cl* observer)
+void AwarenessRadar::ShowRing(const VisObject3D_cl* observer)
 {
   if (IsStereo())
     return;
@@ -323,12 +326,33 @@ void AwarenessRadar::ShowRing(float awareness, const VisObject3D_cl* observer)
   if (!m_Ring)
   {
     m_Ring = CreateHudMask(kRingTexture);
+    m_RingAlpha = 1.0f;
     if (m_IsRingWanted && m_SecondsWithoutRing > kSoundPause)
       PlaySoundEvent(VSoundManager::GlobalManager(), observer ? &observer->GetPosition() : nullptr,
                      "vael/sfx/menu/awareness_display");  // from the observer's side
   }
   m_Ring->GetMask().SetVisible(m_IsRingWanted);
-  m_Ring->GetMask().SetColor(GetAwarenessColor(awareness));
+}
+
+static bool IsAnybodyInRing()
+{
+  constexpr float kRingRadius = 0.24f;  // fraction of the picture's height
+  for (const Enemy& enemy : EnemyRange())
+    if (enemy.IsActive() && GetDistanceToMiddle(enemy) < kRingRadius && IsFaceOrChestInSight(enemy))
+      return true;
+  return false;
+}
+
+// The player must see the people whom he looks at. The arrows and the marks above their heads stay.
+void AwarenessRadar::FadeRingBehindPeople()
+{
+  constexpr float kFaintAlpha = 0.2f;
+  constexpr float kFadeRate = 1.2f;  // per second; slow enough to notice a new ring
+  const float step = kFadeRate * Vision::GetTimer()->GetUnslowedTimeDifference();
+  m_RingAlpha = std::clamp(m_RingAlpha + (IsAnybodyInRing() ? -step : step), kFaintAlpha, 1.0f);
+  VColorRef color = GetAwarenessColor(m_FrameMaximum);
+  color.a = static_cast<uint8_t>(255.0f * m_RingAlpha);
+  m_Ring->GetMask().SetColor(color);
 }
 
 // The state of the guards

@@ -66,7 +66,8 @@ private:
   void EndFrame();
   void PunishChallenger(const VisObject3D_cl& observer);
   void ShowArrow(float awareness, VisObject3D_cl& observer);
-  void ShowRing(float awareness, const VisObject3D_cl* observer);
+  void ShowRing(const VisObject3D_cl* observer);
+  void FadeRingBehindPeople();
   void TellState();
   void TellThatAllIsWell();
   void UpdateZoneState();
@@ -86,6 +87,7 @@ private:
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
   bool m_WasRingVisible = false;
+  float m_RingAlpha = 1.0f;
   float m_SecondsWithoutRing = 0.0f;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
   VSmartPtr<VGUIMainContext> m_CrosshairObject;  // shown at a point in the scene; only in stereo modes
