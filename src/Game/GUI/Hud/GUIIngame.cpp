@@ -131,7 +131,8 @@ void GUIIngame::Reset()
   SetDialogVisible(m_DamageOverTimeDialog, false);
   SetDialogVisible(m_SubtitleDialog, false);
   m_WaitingEventTexts.clear();
-  m_PausedTexts.clear();
+  m_PausedRewards.clear();
+  m_IsSubtitlePaused = false;
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
   m_SecondsToInvite = 0.0f;
@@ -158,6 +159,7 @@ void GUIIngame::SetVisible(bool visible, bool keepBloodPoints)
   for (const auto& [name, marker] : m_MissionMarkers)
     if (marker.context)
       marker.context->SetRender(visible);
+  visible ? ResumeRewards() : PauseRewards();
   if (!visible)
     HideElements();
   else if (m_TutorialMessageId != 0 && m_TutorialDialog &&
@@ -182,26 +184,40 @@ void GUIIngame::HideEventText()
 {
   m_EventTextTimer = 0.0f;
   m_WaitingEventTexts.clear();
+  m_PausedRewards.clear();
   SetDialogVisible(m_EventTextDialog, false);
   SetDialogVisible(m_XpDialog, false);
 }
 
-void GUIIngame::PauseTexts()
+void GUIIngame::PauseRewards()
 {
-  for (VDialog* dialog : {m_SubtitleDialog.Get(), m_EventTextDialog.Get(), m_XpDialog.Get()})
+  for (VDialog* dialog : {m_EventTextDialog.Get(), m_XpDialog.Get()})
   {
     if (!dialog || !dialog->IsVisible())
       continue;
     if (!dialog->IsFadingOut())
-      m_PausedTexts.emplace_back(dialog);
+      m_PausedRewards.emplace_back(dialog);
     dialog->SetVisible(false);
   }
 }
 
-void GUIIngame::ResumeTexts()
+void GUIIngame::ResumeRewards()
 {
-  for (const DialogRef& dialog : std::exchange(m_PausedTexts, {}))
-    SetDialogVisible(dialog, true);
+  for (const DialogRef& dialog : std::exchange(m_PausedRewards, {}))
+    if (dialog)
+      dialog->FadeIn();
+}
+
+void GUIIngame::PauseSubtitle()
+{
+  m_IsSubtitlePaused = m_SubtitleDialog && m_SubtitleDialog->IsVisible() && !m_SubtitleDialog->IsFadingOut();
+  SetDialogVisible(m_SubtitleDialog, false);
+}
+
+void GUIIngame::ResumeSubtitle()
+{
+  if (std::exchange(m_IsSubtitlePaused, false))
+    SetDialogVisible(m_SubtitleDialog, true);
 }
 
 void GUIIngame::HideElements()

@@ -35,6 +35,7 @@ public:
   void AnswerWithNotice(const VString& textId, const VString& argument = {});
   void WithdrawAnswer();  // the player's next press has had an effect
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
+  // Event texts and the experience bar wait while the HUD is hidden.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
   void ShowTimePenalty(int seconds);                             // above the clock of a challenge
@@ -46,9 +47,9 @@ public:
   // Must be called in every frame; a null owner removes the hint.
   void ShowDebugHint(const void* owner, const VString& text);
   void HideEventText();  // also hides the experience bar
-  // Subtitles and event texts wait while a menu stops the world. They would shine through it.
-  void PauseTexts();
-  void ResumeTexts();
+  // A subtitle waits while a menu stops the world. It would shine through it.
+  void PauseSubtitle();
+  void ResumeSubtitle();
   void SetHudOffset(float y);  // moves the event text and the experience bar out of the letterbox bars
   VDialog* GetSubtitleDialog() const { return m_SubtitleDialog; }
   int m_SubtitleId = 0;
@@ -122,6 +123,8 @@ private:
   static VDialog* OpenOnFirstNeed(DialogRef& dialog, const char* fileName);
   VDialog* OpenBelowLetterbox(DialogRef& dialog, const char* fileName) const;
   void HideElements();
+  void PauseRewards();
+  void ResumeRewards();
   void HideDamageFeedback();
   void CloseProgressBar();
   void ShowWaitingEventTexts(VDialog& dialog);
@@ -169,7 +172,8 @@ private:
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
   std::map<VString, MissionMarker> m_MissionMarkers;
 
-  std::vector<DialogRef> m_PausedTexts;
+  std::vector<DialogRef> m_PausedRewards;  // event texts and experience that the player hasn't seen to the end
+  bool m_IsSubtitlePaused = false;
   DialogRef m_EventTextDialog;
   float m_EventTextTimer = 0.0f;
   int m_EventLineCount = 0;

@@ -149,7 +149,8 @@ void GUIIngame::ShowEventText(const VString& text)
     return;
   }
   m_WaitingEventTexts.push_back(text);
-  ShowWaitingEventTexts(*dialog);
+  if (m_IsVisible)
+    ShowWaitingEventTexts(*dialog);
 }
 
 // Shows only as many lines at once as the player can read before they fade out. The others wait until then.
@@ -172,7 +173,7 @@ void GUIIngame::ShowWaitingEventTexts(VDialog& dialog)
 
 void GUIIngame::UpdateEventText(float seconds)
 {
-  if (!m_EventTextDialog)
+  if (!m_EventTextDialog || !m_IsVisible)
     return;
   if (m_EventTextTimer > 0.0f && (m_EventTextTimer -= seconds) <= 0.0f)
     m_EventTextDialog->FadeOut();
@@ -394,8 +395,11 @@ void GUIIngame::SetXpProgress(float value)
   if (IsAvatarDead())
     return;
   VDialog* dialog = OpenBelowLetterbox(m_XpDialog, "GUI\\Dialogs\\XpProgress.xml");
-  if (!dialog)
+  const bool isWaiting = std::ranges::find(m_PausedRewards, dialog, &DialogRef::Get) != m_PausedRewards.end();
+  if (!dialog || isWaiting)
     return;
   dialog->Items().Require<ProgressBar>("xp").SetCroppedValue(value);
   dialog->FadeIn();
+  if (!m_IsVisible)
+    PauseRewards();
 }

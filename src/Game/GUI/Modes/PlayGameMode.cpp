@@ -88,7 +88,7 @@ void PlayGameMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   ShowPlayInterface();
-  GetGUIIngame()->ResumeTexts();
+  GetGUIIngame()->ResumeSubtitle();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
   m_SecondsOfSkipHint = kTimeToReadSkipHint;  // whoever opens the menu in a scene may be looking for a way past it
@@ -106,7 +106,7 @@ void PlayGameMode::OnLeave(GameMode* next)
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
   if (!next || !next->RunsWorld())
-    GetGUIIngame()->PauseTexts();
+    GetGUIIngame()->PauseSubtitle();
   GetAwarenessRadar()->m_IsEnabled = false;
   VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;

@@ -161,6 +161,21 @@ TEST_F(HudTest, RewardsAndSubtitlesWaitBehindAMenu)
   EXPECT_EQ(GetTextsOnScreen(), "line\n");
 }
 
+TEST_F(HudTest, RewardsWaitForTheEndOfAScene)
+{
+  GetGame().PushBlock(BlockKind::Gui);
+  GetHud().ShowEventText("reward");
+  GetHud().SetXpProgress(0.5f);
+  GetHud().ShowSubtitle("line");
+  RunSeconds(5.0f);
+  EXPECT_EQ(GetTextsOnScreen(), "line\n");
+  EXPECT_FALSE(FindDialog("XpProgress")->IsVisible());
+  GetGame().PopBlock(BlockKind::Gui);
+  RunSeconds(0.5f);
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("reward"));
+  EXPECT_TRUE(FindDialog("XpProgress")->IsVisible());
+}
+
 TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
 {
   for (const char* text : {"1", "2", "3", "4", "5"})
