@@ -96,7 +96,6 @@ void SelectionManager::Highlight(const SelectionCandidate& candidate, const Prom
   m_Highlighted = candidate;
   m_LastChosenTime = m_Time;
   m_Prompt->Show(texts);
-  m_PromptText = texts.main.text;
 }
 
 void SelectionManager::Outline(VisTypedEngineObject_cl* object)
@@ -181,7 +180,7 @@ hkvVec3 SelectionManager::GetPromptAnchor() const
   if (!entity || !entity->GetMesh())
     return position;
   const float height = entity->GetBoundingBox().GetExtent().z;
-  if (height > kTall && m_PromptText == "ui_inscene_interact")
+  if (height > kTall && !VCast<const Enemy>(entity))
     return position;
   return position + hkvVec3(0.0f, 0.0f, height * 0.5f + kAboveObject);
 }
@@ -219,7 +218,9 @@ bool SelectionManager::BuildPrompt(const SelectionCandidate& candidate, PromptTe
   {
     if (!(actions & flags))
       continue;
-    texts.main = row;
+    const InteractionOverwrite* overwrite = GetInteractionOverwrite(candidate.object.Get());
+    const bool isUse = actions & (UsableActionType::Door | UsableActionType::Trigger);
+    texts.main = isUse && overwrite ? GetOverwritePrompt(overwrite->OverwriteIcon) : row;
     return true;
   }
   if (actions & UsableActionType::Lure)

@@ -213,7 +213,6 @@ private:
   VWeakPtr<VisTypedEngineObject_cl> m_Outlined;  // the highlighted object or, while the player aims, GetLeapPerson
   float m_HighlightTime = 0.0f;                  // time when the object was first chosen
   float m_LastChosenTime = 0.0f;
-  VString m_PromptText;  // text ID of the first line
   const std::unique_ptr<InScenePrompt> m_Prompt;
   const std::unique_ptr<TargetMarkers> m_Markers;
   const std::unique_ptr<NoticePreview> m_Preview;

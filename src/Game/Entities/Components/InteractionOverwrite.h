@@ -2,7 +2,8 @@
 
 #include "Game/World/VaelComponent.h"
 
-// Replaces interactions with its owner by a cutscene.
+// Replaces interactions with its owner by a cutscene, and names them in the prompt. While it is disabled, a door or
+// trigger works as usual, but keeps that prompt.
 class InteractionOverwrite : public VaelComponent
 {
   V_DECLARE_CLASS
@@ -30,7 +31,7 @@ public:
   bool Trigger = true;
   bool CloneAndAllowMultiple = false;  // if set, each use plays its own copy of the cutscene
   float OverwriteDistance = 0.0f;      // 0 for the distance of the replaced interaction
-  VString OverwriteIcon = "interact";
+  VString OverwriteIcon = "interact";  // the prompt's text is "ui_inscene_" and this
 
 protected:
   void OnAttach() override;

@@ -340,6 +340,20 @@ TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
   EXPECT_EQ(GetChoice(), nullptr);
 }
 
+TEST_F(SelectionManagerTest, ADisabledOverwriteStillNamesTheUseOfADoor)
+{
+  auto* door = Spawn<VaelDoor>({150, 0, 120});
+  auto* overwrite = new InteractionOverwrite;
+  overwrite->Enabled = false;
+  overwrite->OverwriteIcon = "open";
+  door->AddComponent(overwrite);
+  EXPECT_EQ(GetChoice(), door);
+  EXPECT_EQ(GetTextsOnScreen(), "\uE207\nOpen\n");
+  Click();
+  RunSeconds(0.3f);
+  EXPECT_NE(door->GetState(), DoorState::Closed);
+}
+
 // The object's zone may be unloaded, or a script may remove the object, at any time.
 TEST_F(SelectionManagerTest, ForgetsAnObjectThatVanishesWhileItIsChosen)
 {
