@@ -154,13 +154,15 @@ void VisRenderLoopHelper_cl::CollectParticleGroups(const VisionVisibilityCollect
 void VisRenderLoopHelper_cl::RenderParticleGroups(const VParticleGroupList& groups, unsigned int renderOrder)
 {
   static auto& technique = *new VSmartPtr<VCompiledTechnique>;
+  static auto& piercingTechnique = *new VSmartPtr<VCompiledTechnique>;
   VCompiledShaderPass* pass = groups.GetCount() > 0 ? GetPass(technique, "Particles") : nullptr;
-  if (!pass)
+  VCompiledShaderPass* piercingPass = pass ? GetPass(piercingTechnique, "PiercingParticles") : nullptr;
+  if (!piercingPass)
     return;
   VShaderGlobals::SetView(*VisRenderContext_cl::GetCurrentContext());
   for (const VisParticleGroup_cl* group : groups)
     if (static_cast<unsigned int>(group->m_RenderOrder) == renderOrder)
-      DrawGroup(*group, *pass);
+      DrawGroup(*group, group->IsPiercing() ? *piercingPass : *pass);
 }
 
 void VisRenderLoopHelper_cl::RenderParticleGroups(const VParticleGroupList& groups, VCompiledShaderPass& pass)

@@ -163,6 +163,7 @@ constexpr Attribute kAttributes[] = {
     {"color", [](Text text, Group& group) { return ReadColor(text, group.color); }},
     {"order", [](Text text, Group& group) { return ReadRenderOrder(text, group.renderOrder); }},
     {"attached", [](Text text, Group& group) { return ReadWord(text, kSwitches, group.isAttached); }},
+    {"piercing", [](Text text, Group& group) { return ReadWord(text, kSwitches, group.isPiercing); }},
     {"rate", [](Text text, Group& group) { return ReadLimited(text, group.rate, 0, kMaxValue); }},
     {"burst", [](Text text, Group& group) { return ReadCount(text, group.burst); }},
     {"emit", [](Text text, Group& group) { return ReadLimited(text, group.emitTime, 0, kMaxValue); }},

@@ -34,6 +34,7 @@ struct VParticleGroupData
   int renderOrder = 0x200;
   bool isRefracting = false;  // uses the texture as a normal map, and ignores the render order
   bool isAttached = false;    // particles move with the effect
+  bool isPiercing = false;    // particles shine through what hides them
 
   // Emission
   float rate = 20.0f;     // particles a second

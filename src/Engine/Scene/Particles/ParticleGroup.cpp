@@ -60,6 +60,11 @@ int VisParticleGroup_cl::GetTransparency() const
   return m_Data->transparency;
 }
 
+bool VisParticleGroup_cl::IsPiercing() const
+{
+  return m_Data->isPiercing;
+}
+
 // Running
 
 void VisParticleGroup_cl::Start(uint32_t seed)

@@ -64,6 +64,7 @@ public:
   VParticleGroupType GetType() const;
   VTextureObject* GetTexture() const;  // null if there is none
   int GetTransparency() const;         // a surface transparency type
+  bool IsPiercing() const;             // the particles shine through what hides them
   int m_RenderOrder = 0x200;           // the render hook at which the group is drawn, or kRenderOrder_Refracting
   unsigned int m_VisibleBitmask = 0xffffffffu;
   VColorRef m_Color{255, 255, 255};  // multiplies the particles' colours
