@@ -246,8 +246,9 @@ static bool IsSeenByGuard(const CoverCandidate& cover)
   return false;
 }
 
-// Finds a cover ahead or right beside the avatar, preferably one that hides him from the guards. Who walks means one in
-// his direction, and who stands the nearest, unless he looks at another.
+// Finds a cover ahead or right beside the avatar, preferably one that hides him from the guards. While the avatar
+// walks, the direction of his steps counts most. While he stands, the distance does, and then the direction of the
+// view.
 void CoverFinder::SearchCoverDash(const Avatar& avatar)
 {
   constexpr int kRaysPerSide = 5;

@@ -122,6 +122,7 @@ private:
   std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;
   std::optional<CoverCandidate> FindFloorInView() const;
   CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
+  bool IsBeforeArmour(const Enemy& person) const;
   Enemy* FindPersonInView() const;
   Enemy* FindPersonBefore(const hkvVec3& place) const;
   std::vector<Choice> ListPlacesAround(const Enemy& person) const;

@@ -379,6 +379,12 @@ Enemy* CoverFinder::GetPerson() const
   return m_Person.Get();
 }
 
+// True for the walking armour while it faces the avatar, who can't strike it from there.
+bool CoverFinder::IsBeforeArmour(const Enemy& person) const
+{
+  return person.StaysOnFeet() && person.GetDirection().Dot(m_View.feet - person.GetPosition()) > 0.0f;
+}
+
 // Finds the person at whom the player looks. The crosshair may be a few degrees beside his body, everywhere the same,
 // unless he is in reach already. Of somebody behind a low wall, the player sees only the head.
 Enemy* CoverFinder::FindPersonInView() const
@@ -387,6 +393,9 @@ Enemy* CoverFinder::FindPersonInView() const
   constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
   constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
   constexpr float kAtHand = 200.0f;   // so close to somebody, the player rather looks past him
+  constexpr float kSteepest = 0.1f;   // share of the line of sight that leads ahead
+  const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
+  const float flatShare = std::max(Flatten(m_View.direction).GetLength(), kSteepest);
   Enemy* chosen = nullptr;
   float nearest = 1.0f;
   for (Enemy& person : EnemyRange())
@@ -395,11 +404,10 @@ Enemy* CoverFinder::FindPersonInView() const
     if (!person.IsActive() || !person.IsVisible() || !(person.m_IsSelectable || (talk && talk->Enabled)) ||
         person.GetPosition().GetDistanceTo(m_View.feet) > m_Range + kFarthestFromPerson)
       continue;
-    const hkvVec3 way = person.GetPosition() - m_View.eye;
-    const float distance = way.Dot(m_View.direction);
-    hkvVec3 aside = way - m_View.direction * distance;
+    const float distance = (person.GetPosition() - m_View.eye).Dot(ahead);
+    hkvVec3 aside = person.GetPosition() - (m_View.eye + m_View.direction * (distance / flatShare));
     aside.z += std::clamp(-aside.z, 0.0f, person.GetBoundingBox().GetExtent().z);
-    const bool isAtHand = person.GetPosition().GetDistanceTo(m_View.feet) < kAtHand;
+    const bool isAtHand = person.GetPosition().GetDistanceTo(m_View.feet) < kAtHand && !IsBeforeArmour(person);
     const float reach =
         (kHalfBody + (isAtHand ? 0.0f : distance * kMargin)) * (&person == m_Person.Get() ? kLoyalty : 1.0f);
     const float share = aside.GetLength() / reach;
@@ -432,12 +440,13 @@ Enemy* CoverFinder::FindPersonBefore(const hkvVec3& place) const
 }
 
 // Lists places around the person. The best ones are behind his back and close to him, but not so far beyond him that
-// the player would lose sight of him after the leap.
+// the player would lose sight of him after the leap. The walking armour can only be struck from behind.
 std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& person) const
 {
   constexpr int kDirections = 18;
   constexpr float kSpacing = 55.0f;
   constexpr float kBeside = 100.0f, kHalfPicture = 25.0f, kToCamera = 250.0f;
+  constexpr float kHalfBack = 75.0f, kCostBeforeArmour = 2000.0f;
   constexpr float kCostBeyond = 3.0f, kCostOutside = 5.0f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
   const hkvVec3 back = -Flatten(person.GetDirection());
   const hkvVec3 towardsAvatar = Flatten(m_View.feet - person.GetPosition()).GetNormalized();
@@ -447,6 +456,8 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
   {
     const hkvVec3 direction = RotateAroundUpAxis(towardsAvatar, 360.0f / kDirections * static_cast<float>(i));
     const float beyond = std::max(direction.GetAngleBetween(towardsAvatar) - kBeside, 0.0f);
+    const float fromBack = direction.GetAngleBetween(back);
+    const float costOfDirection = fromBack + (person.StaysOnFeet() && fromBack > kHalfBack ? kCostBeforeArmour : 0.0f);
     for (float distance = kNearestToPerson; distance <= kFarthestFromPerson; distance += kSpacing)
     {
       const hkvVec3 place = person.GetPosition() + direction * distance;
@@ -454,7 +465,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
       const float outside = std::max(fromCamera.GetAngleBetween(ahead) - kHalfPicture, 0.0f);
       const bool isLastTarget =
           m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearestToPerson * 0.5f;
-      places.push_back({direction.GetAngleBetween(back) + beyond * kCostBeyond + outside * kCostOutside +
+      places.push_back({costOfDirection + beyond * kCostBeyond + outside * kCostOutside +
                             (distance - kNearestToPerson) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
