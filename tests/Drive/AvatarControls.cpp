@@ -135,12 +135,12 @@ private:
   hkvVec3 m_Place;
   int m_Frames = 0;
 };
+}
 
-bool ReadPlace(const std::vector<VString>& words, hkvVec3& place)
+bool Driver::ReadPlace(const std::vector<VString>& words, hkvVec3& place)
 {
   return words.size() >= 3 && ParseFloat(words[0], place.x) && ParseFloat(words[1], place.y) &&
          ParseFloat(words[2], place.z);
-}
 }
 
 void Driver::WalkTo(const VString& placeAndPush)

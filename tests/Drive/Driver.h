@@ -81,6 +81,7 @@ private:
   static bool IsAvatarInWall();
   void Resume(const VString& tries);
   void TakeDevice(const VString& name);
+  static bool ReadPlace(const std::vector<VString>& words, hkvVec3& place);
   void WalkTo(const VString& placeAndPush);
   void Face(const VString& objectKey);
   void Use(const VString& objectKey);
@@ -103,6 +104,7 @@ private:
 
   // Functions in Aims.cpp
   void AimAround(const VString& countAndPictures);
+  void LeapAt(const VString& pointAndPictures);
   void LookAnywhere(OddPlaces& tour);
   bool JumpsWhenHandTrembles();
   void SweepView(OddPlaces& tour);

@@ -44,7 +44,7 @@ std::optional<hkvVec3> FindVisiblePart(const Enemy& enemy)
 // Puts the enemy at an odd place, and the player at another from which he may leap to him.
 bool PlaceApart(OddPlaces& tour, Enemy& enemy)
 {
-  constexpr float kNearest = 400.0f, kFarthest = 950.0f;
+  constexpr float kNearest = 130.0f, kFarthest = 950.0f;
   constexpr int kTries = 30;
   const hkvVec3 post = tour.ChooseStart();
   for (int i = 0; i < kTries; ++i)
@@ -117,7 +117,8 @@ void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAppear = 0.6f;  // seconds
   constexpr float kFarthestAside = 6.0f;                       // degrees
-  constexpr float kRange = 1000.0f;                            // of a leap, and of the blow after it
+  constexpr float kAtHand = 220.0f;  // so close to him, the player leaps past him unless the crosshair is on him
+  constexpr float kRange = 1000.0f;  // of a leap, and of the blow after it
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -139,7 +140,8 @@ void Driver::PounceAround(const VString& text)
     if (!PlaceApart(tour, *enemy))
       continue;
     RunSeconds(kTimeToSettle);
-    const float aside = tour.ChooseBetween(-kFarthestAside, kFarthestAside);
+    const bool isAtHand = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kAtHand;
+    const float aside = isAtHand ? 0.0f : tour.ChooseBetween(-kFarthestAside, kFarthestAside);
     TakeAim(*enemy, aside);
     const bool isInRange = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kRange;  // he may have run off
     if (isInRange && FindVisiblePart(*enemy))
