@@ -6,6 +6,8 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/MathHelpers.h"
@@ -28,9 +30,10 @@
 #include <vector>
 
 const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
-    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},    {Fault::OutOfPicture, "unseen"},
-    {Fault::OnTheRight, "right"},     {Fault::FacesWall, "wall"}, {Fault::HiddenTakedown, "kill"},
-    {Fault::InSolid, "solid"},        {Fault::Jump, "jumps"},     {Fault::Swing, "swings"}};
+    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},         {Fault::OutOfPicture, "unseen"},
+    {Fault::OnTheRight, "right"},     {Fault::FacesWall, "wall"},      {Fault::HidesAim, "aim"},
+    {Fault::HidesOpponent, "hides"},  {Fault::HiddenTakedown, "kill"}, {Fault::InSolid, "solid"},
+    {Fault::Jump, "jumps"},           {Fault::Swing, "swings"}};
 
 namespace
 {
@@ -148,7 +151,7 @@ void ViewWatch::Start(bool tells)
 {
   m_IsOn = true;
   m_Tells = tells;
-  m_Frames = m_TakedownFrames = 0;
+  m_Frames = m_FightFrames = m_TakedownFrames = 0;
   m_Seconds = 0.0f;
   m_Counts.clear();
   m_FaultyFrames.clear();
@@ -161,10 +164,13 @@ void ViewWatch::Report() const
   const auto share = [&](Fault fault, int frames) { return 100.0f * count(fault) / std::max(frames, 1); };
   const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
   ConsolePrint(
-      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, on the right %.1f %%, wall %.2f %%, "
-      "takedown hidden %.1f %% of %d, solid %d times, %.1f jumps and %.1f swings a minute",
+      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, on the right %.1f %%, aim hidden %.2f %%, "
+      "wall %.2f %%, "
+      "opponent hidden %.1f %% of %d, takedown hidden %.1f %% of %d, solid %d times, %.1f jumps and %.1f swings a "
+      "minute",
       m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
-      share(Fault::OutOfPicture, m_Frames), share(Fault::OnTheRight, m_Frames), share(Fault::FacesWall, m_Frames),
+      share(Fault::OutOfPicture, m_Frames), share(Fault::OnTheRight, m_Frames), share(Fault::HidesAim, m_Frames),
+      share(Fault::FacesWall, m_Frames), share(Fault::HidesOpponent, m_FightFrames), m_FightFrames,
       share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::InSolid),
       count(Fault::Jump) / minutes, count(Fault::Swing) / minutes);
 }
@@ -210,6 +216,7 @@ void ViewWatch::OnHandleCallback(IVisCallbackDataObject_cl*)
   JudgeAvatar(*avatar);
   JudgeSide(*avatar);
   JudgeRoom();
+  JudgeFight(*avatar);
   JudgeTakedown(*avatar);
   JudgeMotion(*avatar, seconds);
 }
@@ -241,14 +248,18 @@ void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 
 void ViewWatch::JudgeAvatar(const Avatar& avatar)
 {
-  constexpr float kTooMuch = 0.25f, kLeastOpacity = 0.5f;
+  constexpr float kTooMuch = 0.25f, kLeastOpacity = 0.5f, kFar = 1000.0f;
   constexpr float kLean = 35.0f;  // whoever leans against a wall has his head inside its shape
   const auto isSeen = [&](BoneIndices bone) {
     const hkvVec3 part = avatar.GetBonePosition(bone), way = GetMainCamera()->GetPosition() - part;
     return IsInPicture(part) &&
            Sees(GetMainCamera()->GetPosition(), part + way * std::min(kLean / way.GetLength(), 0.9f));
   };
-  Note(Fault::CoversPicture, MeasureCover(GetBody(avatar)) > kTooMuch);
+  const std::vector<Ball> body = GetBody(avatar);
+  Note(Fault::CoversPicture, MeasureCover(body) > kTooMuch);
+  Note(Fault::HidesAim, std::ranges::any_of(body, [](const Ball& ball) {
+         return Hits(ball, GetMainCamera()->GetPosition(), GetMainCamera()->GetDirection(), kFar);
+       }));
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
   Note(Fault::OutOfPicture,
        !isSeen(BONE_HEAD) || std::ranges::none_of(std::array{BONE_SPINE2, BONE_LEFT_ARM, BONE_RIGHT_ARM}, isSeen));
@@ -276,23 +287,43 @@ void ViewWatch::JudgeRoom()
   Note(Fault::FacesWall, static_cast<float>(near) / (kColumns * kRows) > kTooMuch);
 }
 
+// Returns whether a part of the person is in the picture, and neither behind a wall nor behind the body.
+static bool IsShown(const GrannyEntity& person, const std::vector<Ball>& body)
+{
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  return std::ranges::any_of(
+      std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM}, [&](BoneIndices bone) {
+        const hkvVec3 part = person.GetBonePosition(bone), way = part - eye;
+        return IsInPicture(part) && Sees(eye, part) && std::ranges::none_of(body, [&](const Ball& ball) {
+                 return Hits(ball, eye, way.GetNormalized(), way.GetLength());
+               });
+      });
+}
+
+// Somebody whom the player has turned away from doesn't count.
+void ViewWatch::JudgeFight(const Avatar& avatar)
+{
+  constexpr float kFarthest = 800.0f;
+  const std::vector<Ball> body = GetBody(avatar);
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const bool isFighting = enemy.IsActive() && enemy.IsVisible() && enemy.GetAI() && enemy.GetAI()->IsHostile() &&
+                            enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) < kFarthest;
+    if (!isFighting || GetInstantKillManager().IsRunning() || !IsShown(enemy, {}))
+      continue;
+    ++m_FightFrames;
+    Note(Fault::HidesOpponent, !IsShown(enemy, body));
+  }
+}
+
 void ViewWatch::JudgeTakedown(const Avatar& avatar)
 {
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     return;
-  const std::vector<Ball> body = GetBody(avatar);
-  const hkvVec3& eye = GetMainCamera()->GetPosition();
-  const bool isSeen = std::ranges::any_of(
-      std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM}, [&](BoneIndices bone) {
-        const hkvVec3 part = victim->GetBonePosition(bone), way = part - eye;
-        return IsInPicture(part) && Sees(eye, part) && std::ranges::none_of(body, [&](const Ball& ball) {
-                 return Hits(ball, eye, way.GetNormalized(), way.GetLength());
-               });
-      });
   ++m_TakedownFrames;
-  Note(Fault::HiddenTakedown, !isSeen);
+  Note(Fault::HiddenTakedown, !IsShown(*victim, GetBody(avatar)));
 }
 
 // The player's hand and the avatar's movement explain where the camera is: at the same place beside him, turned with

@@ -24,6 +24,8 @@ private:
     OutOfPicture,    // his head or his chest is out of the picture, or behind a wall
     OnTheRight,      // he stands on the right of the picture, although he isn't in cover
     FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
+    HidesAim,        // he stands before the middle of the picture
+    HidesOpponent,   // the avatar hides somebody who fights him nearby
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     InSolid,         // the camera touches something solid, or has passed its surface
     Jump,            // the camera has moved beside the avatar without a cause
@@ -37,6 +39,7 @@ private:
   void JudgeSide(const Avatar& avatar);
   void JudgeRoom();
   void JudgePlace(const Avatar& avatar, float seconds);
+  void JudgeFight(const Avatar& avatar);
   void JudgeTakedown(const Avatar& avatar);
   void JudgeMotion(const Avatar& avatar, float seconds);
   void Note(Fault fault, bool hasFailed);
@@ -44,6 +47,7 @@ private:
   bool m_IsOn = false;
   bool m_Tells = false;
   int m_Frames = 0;
+  int m_FightFrames = 0;
   int m_TakedownFrames = 0;
   float m_Seconds = 0.0f;
   std::map<Fault, int> m_Counts;

@@ -137,6 +137,7 @@ void OrbitCameraMode::FollowFlight(const hkvVec3& end)
   if (end == m_TargetPosition)
     return;
   ForgetWalls();
+  m_Offset = GetUsualOffset();  // on its way to another side, the camera would pass behind his back
   UpdateWantedPosition({}, 0.0f);
   m_Lag = m_CameraPosition - m_WantedPosition;
 }

@@ -359,10 +359,10 @@ void OrbitCameraMode::ChooseSide()
   constexpr float kTimeToSettle = 0.5f;                        // seconds after the last step
   const bool isMoving = m_TargetMotion.GetLength() > kSlow * m_FrameSeconds;
   m_SecondsStanding = isMoving ? 0.0f : m_SecondsStanding + m_FrameSeconds;
-  if (IsInCover() || m_Manager.GetCurrentModeId() == kCameraMode_Teleport)
-    m_IsMirrored = false;  // covers have sides of their own, and a leap leads to other walls
-  else if (GetPhysicsScene() && m_WantedOffset.side != 0.0f && m_SecondsStanding < kTimeToSettle &&
-           !m_Manager.IsPlayerAiming())
+  if (IsInCover())
+    m_IsMirrored = false;  // covers have sides of their own
+  else if (GetPhysicsScene() && m_Manager.GetCurrentModeId() != kCameraMode_Teleport && m_WantedOffset.side != 0.0f &&
+           m_SecondsStanding < kTimeToSettle && !m_Manager.IsPlayerAiming())
   {
     const float side = GetUsualOffset().side;
     const bool isBesideWall =
