@@ -82,7 +82,7 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = m_IsUseDue = m_HasPointed = false;
+  m_IsClosing = m_IsUseDue = m_IsRefusalDue = m_HasPointed = false;
   m_IsOpenerHeld = true;
   m_OpenerHeldTime = 0.0f;
   m_AssignTarget = 0;
@@ -179,15 +179,20 @@ void SkillRingMode::ShowHelpLine()
     line.SetText(DescribeEffect(*record, m_Context->IsMouseActive()));
 }
 
-void SkillRingMode::Close(bool waitsForIcon)
+void SkillRingMode::Close()
+{
+  if (m_Ring && m_Flyer && !m_IsClosing)
+    m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
+  CloseAtOnce();
+}
+
+void SkillRingMode::CloseAtOnce()
 {
   if (m_IsClosing)
     return;
   m_IsClosing = true;
   if (m_Ring)
   {
-    if (m_Flyer && waitsForIcon)
-      m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
     m_Ring->Animate<SoundTween>(TweenMode::Queue, kSound_Ring);
     m_Ring->Animate<RingScaleTween>(TweenMode::Queue, 0.0f, kRingTime);
   }
@@ -204,8 +209,12 @@ void SkillRingMode::Update()
   if (IsUsable() && (!m_IsClosing || isMoving))
     return;
   GetGameModeManager()->SwitchMode(kGameMode_Play);
-  if (m_IsUseDue && VaelGame::Get()->m_Avatar)
+  if (!VaelGame::Get()->m_Avatar)
+    return;
+  if (m_IsUseDue)
     VaelGame::Get()->m_Avatar->OnActivateSkillPressed();
+  if (const Skill* refused = m_IsRefusalDue ? GetSkills().FindSkillBySlot(m_CurrentSlot) : nullptr)
+    refused->ExplainRefusal();
 }
 
 void SkillRingMode::OnLeave(GameMode* /*next*/)
@@ -235,8 +244,14 @@ void SkillRingMode::ProcessInput()
   }
   PointAt(ReadPointer());
   const bool hasLetGo = HasLetGo();  // who does that wants to play on at once
-  if (TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo))
-    return Close(!hasLetGo);
+  const bool isDone = TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo);
+  if (hasLetGo)
+  {
+    m_IsRefusalDue = !isDone;
+    return CloseAtOnce();
+  }
+  if (isDone)
+    return Close();
   if (IsTriggered(kTrigger_ActivateSkill) && m_IsClosing)
     m_IsUseDue = true;
   else if (IsTriggered(kTrigger_ActivateSkill))

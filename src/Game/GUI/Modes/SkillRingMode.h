@@ -26,7 +26,7 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close(bool waitsForIcon = true);  // the mode ends after the ring has disappeared
+  void Close();                          // the mode ends after a flying icon has arrived and the ring has disappeared
   void SetInfoText(const char* textId);  // shows a help line for tutorials; it is cleared when the mode is left
   VString GetInfoTextName() const { return m_InfoTextName; }
   // 1 to 8, clockwise from the upper right; 0 or -1 if there is none.
@@ -39,6 +39,7 @@ private:
   void ShowDeviceHints();
   void ShowControlHints();
   void ShowHelpLine();
+  void CloseAtOnce();  // while an icon is flying
 
   // Input
   bool PointAtKeyOfSkill();
@@ -73,7 +74,8 @@ private:
   float m_OpenerHeldTime = 0.0f;  // in seconds
   bool m_HasPointed = false;      // since the ring has opened
   bool m_IsClosing = false;
-  bool m_IsUseDue = false;  // the player has pressed the control that uses the skill while the ring was closing
-  int m_AssignTarget = 0;   // quick slot to which the icon flies; 0 for the place of the selected skill
+  bool m_IsUseDue = false;      // the player has pressed the control that uses the skill while the ring was closing
+  bool m_IsRefusalDue = false;  // after the ring has closed, the player must be told why he has no new skill in hand
+  int m_AssignTarget = 0;       // quick slot to which the icon flies; 0 for the place of the selected skill
   int m_FlyingSlot = -1;
 };

@@ -84,7 +84,9 @@ TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
     const char* control;
     hkvVec2 stick;
     const char* skill;
-  } kCases[] = {{"CT_PAD_Y", {-1.0f, 0.0f}, "speedbuff"}, {"CT_KB_TAB", {0.0f, -1.0f}, "shadow_lure"}};
+  } kCases[] = {{"CT_PAD_Y", {-1.0f, 0.0f}, "speedbuff"},
+                {"CT_KB_TAB", {0.0f, -1.0f}, "shadow_lure"},
+                {"CT_KB_TAB", {-1.0f, 1.0f}, "shadow_lure"}};
   for (const auto& [control, stick, skill] : kCases)
   {
     VInput::InjectControl(GetControlCode(control), 1.0f);
@@ -96,6 +98,7 @@ TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
     EXPECT_EQ(GetMode(), "PlayGameMode");
     EXPECT_EQ(GetSelectedSkill(), skill);
   }
+  EXPECT_TRUE(Shows("ui_skillmenu_unlearned")) << "the bolt that the player has pointed at last";
 }
 
 TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
