@@ -84,6 +84,7 @@ public:
   bool IsControlEnabled() const { return m_bControlEnabled; }
   void EnterCutsceneMode(bool full);  // ends skills; with full, also dragging, cover and ledges
   bool CanAct() const;
+  bool HasLookedRound() const;  // false while the selection may not have found yet what the player can use
 
   // The avatar's state (AvatarActions.cpp)
   bool IsAlive() const { return m_bAlive; }
@@ -216,11 +217,11 @@ private:
   bool IsFree() const;             // true if nothing but m_bControlEnabled keeps the avatar from acting
   bool IsBusy() const;             // true while presses have to wait
   bool IsHoldingForDrain() const;  // the press has had no effect yet
-  bool HasLookedRound() const;     // false while the selection may not have found yet what the player can use
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
   bool IsLeapDue() const;  // the player has let go of the leap's control too early
+  bool IsBlowDue() const;  // the player has requested one, and the avatar hasn't struck yet
   void LetGoOfReleasedControls();
   void EndMoves();
 

@@ -118,7 +118,7 @@ public:
   void BreakFree();  // from a drain: a boss, whom it doesn't confuse, acts before he can be attacked again
   // True from a blow until a short time after its takedown. The enemy can't be attacked again, but may act.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }
-  void GetUp();                     // ends what a takedown has done to its survivor, who also takes his weapon again
+  void GetUp();  // ends what a takedown has done to its survivor, who also takes his weapon again, unless he is dazed
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
   // Confuses the enemy for the given time; 0 ends the confusion. With staysInCutscene, cutscenes that control the enemy

@@ -41,9 +41,9 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
     steerer->Stop(true);
   if (m_ConfusionEffect)
     m_ConfusionEffect->SetVisible(false);
-  EndConfusion();
   DropHeldGrenade();
   m_State = kEnemyState_Dead;
+  EndConfusion();
   if (StaysOnFeet())
     ShutDown();
   else
@@ -97,7 +97,8 @@ void Enemy::GetUp()
     TeleportTo(GetPosition() - hkvVec3(0, 0, GetHipHeight()), true, false);
   }
   AttachCharacterController();
-  PickWeaponUp();
+  if (m_State != kEnemyState_Confused)
+    PickWeaponUp();
 }
 
 // Kills a heavy armour.
@@ -230,11 +231,16 @@ void Enemy::UpdateConfusion()
   m_ConfusionEffect->SetRotationMatrix(rotation);
 }
 
+// Who was bitten has left his weapon on the ground so far.
 void Enemy::EndConfusion()
 {
   m_ConfusionTime = 0.0f;
   if (m_State == kEnemyState_Confused)
+  {
     m_State = kEnemyState_Normal;
+    if (!m_IsBeingKilled)
+      PickWeaponUp();
+  }
   if (m_ConfusionEffect)
     m_ConfusionEffect->SetFinished();
   m_ConfusionEffect = nullptr;

@@ -153,12 +153,11 @@ void DrainSkill::Activate(VisBaseEntity_cl* target)
   auto* enemy = VCast<Enemy>(target);
   if (!enemy)
     return;
-  if (enemy->GetState() == kEnemyState_Confused)
-  {
-    enemy->m_WasConfusedWhenDrained = true;
-    enemy->EndConfusion();
-  }
+  const bool isConfused = enemy->GetState() == kEnemyState_Confused;
+  enemy->m_WasConfusedWhenDrained |= isConfused;
   RequestInstantKill(enemy, true, false);
+  if (isConfused)
+    enemy->EndConfusion();  // now that he is held, so that he doesn't take up a weapon that lies on the ground
 }
 
 ShadowKillSkill::ShadowKillSkill(SkillManager& manager)

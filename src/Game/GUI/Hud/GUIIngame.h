@@ -6,6 +6,7 @@
 #include <deque>
 #include <map>
 
+class Enemy;
 class ScreenMaskHandle;
 class VSoundObject;
 class VisBaseEntity_cl;
@@ -80,7 +81,7 @@ public:
   // Bars
   void SetProgressBar(float fraction);
   void FadeOutProgressBar();
-  bool IsDrinkDue() const { return m_IsDrinkDue; }  // the bar shows a drink that the player has asked for
+  bool IsDrinkShown() const;  // the progress bar shows how much the avatar has drunk
   void SetXpProgress(float value);
 
   // Blood points and selected skill
@@ -137,6 +138,7 @@ private:
   void UpdateBloodPointSlot(int slot, int points, int capacity);
   bool IsBloodHidden() const;
   void UpdateSkillIcon();
+  Enemy* FindDrinkVictim() const;
   void UpdateDrinkBar();
   void UpdateShadowLeapGauge();
   void UpdateShadowLeapHelp();
@@ -206,7 +208,7 @@ private:
   int m_ChosenIndex = -1;
 
   DialogRef m_ProgressDialog;
-  bool m_IsDrinkDue = false;
+  VWeakPtr<Enemy> m_DrinkVictim;  // the progress bar shows how much the avatar has drunk from him
   VWindowWeakPtr<VDlgControlBase> m_ProgressBar;
   hkvVec2 m_ProgressBarSize;  // size of the full bar
   DialogRef m_XpDialog;

@@ -91,7 +91,7 @@ public:
   {
     VDialog::OnTick(seconds);
     const GUIIngame* hud = GetGUIIngame();
-    Items().Require("HINT").SetVisible(GetInstantKillManager().IsDraining() || (hud && hud->IsDrinkDue()));
+    Items().Require("HINT").SetVisible(hud && hud->IsDrinkShown());
   }
 };
 

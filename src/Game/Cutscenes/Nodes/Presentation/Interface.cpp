@@ -77,7 +77,7 @@ private:
 V_DEFINE_NODE(ShowHintNode, Node);
 
 // Shows a progress bar that fills while the node is running. If its object is an enemy, whose blood the player drinks,
-// the bar continues where it was interrupted.
+// the node continues where it was interrupted, and the HUD shows the bar.
 class ProgressBarNode : public Node
 {
   V_DECLARE_CLASS
@@ -97,23 +97,23 @@ public:
   {
     if (m_Length <= 0.0f)
       AppendErrorText("Length", "Length must be >0");
-    else if (GetGUIIngame())
+    else if (!KeepShare() && GetGUIIngame())
       GetGUIIngame()->SetProgressBar(GetProgress());
-    KeepShare();
   }
   void OnEnd() override
   {
-    KeepShare();
-    if (GetGUIIngame())
+    if (!KeepShare() && GetGUIIngame())
       GetGUIIngame()->FadeOutProgressBar();
   }
 
 private:
   Enemy* FindVictim() { return m_EngineObjectID.IsEmpty() ? nullptr : GetObject<Enemy>(); }
-  void KeepShare()
+  bool KeepShare()  // returns false if nobody is drunk from
   {
-    if (Enemy* victim = FindVictim())
+    Enemy* victim = FindVictim();
+    if (victim)
       victim->m_DrunkShare = GetProgress();
+    return victim;
   }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
