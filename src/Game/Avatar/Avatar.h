@@ -112,6 +112,7 @@ public:
   void SneakWithNextStep() { m_SneaksWithNextStep = true; }        // he stands until the player moves him
   bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
   float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
+  bool IsLunging() const { return m_IsLunging; }             // towards a victim, who doesn't hear him
   void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
   float GetSpeedMultiplier() const { return m_fSpeedMultiplierTime > 0.0f ? m_fSpeedMultiplier : 1.0f; }
   void UpdateSneakSpeeds();  // call this when the values of the skills have changed
@@ -229,6 +230,7 @@ private:
   bool CanMove() const;
   void MoveNormally();
   hkvVec3 GetWayToVictim() const;
+  bool MustApproachVictim() const;  // before the takedown, so that he doesn't slide to him
   bool IsNearingDraggedBody() const;
   void MoveInCover();
   void HangOnLedge();
@@ -323,6 +325,7 @@ private:
   hkvVec3 m_vDesiredMove;
   bool m_bSneaking = false;  // chosen by the player, or by a cutscene
   float m_fTimeSinceSneaking = 0.0f;
+  bool m_IsLunging = false;
   Detour m_Detour;
   float m_fSpeedMultiplier = 0.0f;
   float m_fSpeedMultiplierTime = 0.0f;  // in seconds

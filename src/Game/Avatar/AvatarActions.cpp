@@ -105,7 +105,8 @@ float Avatar::GetDrunkShare(const Enemy& victim) const
   return std::min(before + held / std::max(GetSkillManager().GetValue("drain_length"), kDrainHoldTime), 1.0f);
 }
 
-// Who keeps the control held after a leap still aims, but he strikes first if he has arrived beside somebody.
+// While the player keeps the control held after a leap, he still aims, but a press strikes first if the avatar has
+// arrived beside somebody.
 bool Avatar::IsLeapPrepared() const
 {
   return m_bShadowLeapPressed && !(m_HasLeapt && GetSelectionManager()->IsOffered(UsableActionType::Kill));
@@ -147,17 +148,18 @@ bool Avatar::PerformAction(uint32_t actions)
 // follows when he has finished, unless that takes too long. Scenes don't count, because their presses are answers. The
 // action also waits for the selection, which finds nothing during night sight, and a place to leap to only in the frame
 // after the press of the leap's control. A press shortly before the avatar reaches somebody or something also counts,
-// and a prompt that is still visible answers.
+// and a prompt that is still visible answers. A blow waits until the avatar has run up to the victim.
 bool Avatar::RequestAction(uint32_t actions)
 {
   constexpr float kShortPatience = 0.25f, kTimeToLunge = 2.0f;  // seconds
   const SelectionManager& selection = *GetSelectionManager();
   const bool isOffered = selection.IsOffered(actions);
-  const bool isDue = !IsBusy() && (HasLookedRound() || isOffered);
+  const bool isBlow = (actions & UsableActionType::Kill) != 0;
+  const bool isDue = !IsBusy() && (HasLookedRound() || isOffered) && !(isBlow && MustApproachVictim());
   const bool isEarly = !isOffered && (actions & kInteractionActions || selection.IsPromptVisible(actions));
   m_IsLateInNightSight = GetSkillManager().IsSkillActive("vampiric_vision");
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
-  const bool isLunging = isDue && isEarly && actions & UsableActionType::Kill && selection.FindLungeTarget();
+  const bool isLunging = isDue && isEarly && isBlow && selection.FindLungeTarget();
   m_fLateRequestTime = isLunging ? kTimeToLunge : isDue ? kShortPatience : kPatience;
   return isDue && PerformAction(actions);
 }
@@ -167,7 +169,7 @@ void Avatar::CarryOutLateRequest()
   constexpr float kLongestFrame = 0.1f;  // longer frames count less, because the selection needs some of them
   if (m_LateActions == 0)
     return;
-  // Who clicks during a leap wants to strike when he arrives, however early that is.
+  // A click during a leap strikes when the avatar arrives, however early it comes.
   if (!m_bTeleporting || IsLeapDue())
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   // He has clicked during a leap with the leap's control held, and there is nobody to strike.
@@ -185,7 +187,8 @@ void Avatar::CarryOutLateRequest()
   const bool needsTarget = !(m_LateActions & (kSkillActions | kTeleportActions));
   const bool isReady =
       canStart && (GetSelectionManager()->IsOffered(m_LateActions) || (!needsTarget && HasLookedRound()));
-  if (!isReady && m_fLateRequestTime > 0.0f)
+  const bool isNear = !IsBlowDue() || !MustApproachVictim();
+  if (!(isReady && isNear) && m_fLateRequestTime > 0.0f)
     return;
   const uint32_t actions = std::exchange(m_LateActions, 0);
   if (GetSkillManager().IsSkillActive("vampiric_vision"))
@@ -209,6 +212,11 @@ void Avatar::CarryOutLateRequest()
 bool Avatar::IsLeapDue() const
 {
   return (m_LateActions & kTeleportActions) != 0;
+}
+
+bool Avatar::IsBlowDue() const
+{
+  return (m_LateActions & UsableActionType::Kill) != 0;
 }
 
 void Avatar::SetControlEnabled(bool isEnabled)
@@ -386,9 +394,9 @@ void Avatar::OnKillHeld()
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
   if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends
     return;
-  if (m_fKillHoldTime < kDrainHoldTime)
+  if (m_fKillHoldTime < kDrainHoldTime || (m_fKillHoldTime < kDrainHoldTime + kPatience && MustApproachVictim()))
     return;
-  // Who has no blood to drink is struck.
+  // A victim without blood is struck.
   SelectionManager& selection = *GetSelectionManager();
   const bool canDrain = selection.IsOffered(UsableActionType::Drain);
   const bool canStrike = selection.IsOffered(UsableActionType::Kill);
@@ -435,7 +443,7 @@ void Avatar::OnCoverPressed()
     VaelGame::Get()->GetCoverFinder().RequestCoverDash();
 }
 
-// Whoever holds the control takes the first cover that he reaches.
+// While the control is held, the avatar takes the first cover that he reaches.
 void Avatar::OnCoverHeld()
 {
   constexpr float kSearchInterval = 0.1f;  // seconds; he runs half a metre in this time

@@ -65,23 +65,26 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// Returns the way to the guard whom the player means, or 0. The avatar lunges at an attacker who is a little too far
-// away for a blow or a drink. He walks up to others, who would hear him, and while the control isn't held long enough
-// for a drink.
+// Returns the way to the guard whom the player wants to strike or drink from, or 0. The avatar lunges at him until he
+// is at arm's length.
 hkvVec3 Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
-  const SelectionManager& selection = *GetSelectionManager();
-  const auto* offered = VCast<Enemy>(selection.GetHighlightedObject());
-  const bool isInReach = offered && IsDrainingTarget(offered);
-  const bool isApproaching = (m_LateActions & UsableActionType::Kill) != 0 || IsHoldingForDrain();
-  const Enemy* victim = isInReach ? offered : isApproaching ? selection.FindLungeTarget() : nullptr;
-  if (!victim)
+  if (!IsBlowDue() && !IsHoldingForDrain())
     return {};
-  const hkvVec3 way = Flatten(victim->GetPosition() - GetPosition());
-  const bool isHeard = !IsSneaking() && !(victim->GetAI() && victim->GetAI()->IsHostile());
-  const float pace = isInReach || isHeard ? GetWalkSpeed() / GetRunSpeed() : 1.0f;
-  return way.GetLength() > kArm ? way.GetNormalized() * pace : hkvVec3();
+  const SelectionManager& selection = *GetSelectionManager();
+  const Enemy* offered = selection.GetOfferedVictim();
+  const Enemy* victim = offered ? offered : selection.FindLungeTarget();
+  const hkvVec3 way = victim ? Flatten(victim->GetPosition() - GetPosition()) : hkvVec3();
+  return way.GetLength() > kArm ? way.GetNormalized() : hkvVec3();
+}
+
+bool Avatar::MustApproachVictim() const
+{
+  constexpr float kFirstStep = 150.0f;  // a takedown begins with a step from there
+  const Enemy* victim = GetSelectionManager()->GetOfferedVictim();
+  return victim && CanMove() && m_eMoveState == AvatarMoveState::Normal &&
+         Flatten(victim->GetPosition() - GetPosition()).GetLength() > kFirstStep;
 }
 
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
@@ -101,7 +104,9 @@ void Avatar::MoveNormally()
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
-  const hkvVec3 wanted = m_vDesiredMove.IsZero() ? GetWayToVictim() : m_vDesiredMove;
+  const hkvVec3 lunge = m_vDesiredMove.IsZero() || IsBlowDue() ? GetWayToVictim() : hkvVec3();
+  m_IsLunging = !lunge.IsZero();
+  const hkvVec3 wanted = m_IsLunging ? lunge : m_vDesiredMove;
   const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
   Move(move.x, move.y);
 }

@@ -222,7 +222,7 @@ void InstantKillManager::BeginPress(Enemy* target)
 
 bool InstantKillManager::MayParry(const Enemy& victim) const
 {
-  constexpr int kMostParriesInRow = 2;  // who turns with the player could keep him off for ever
+  constexpr int kMostParriesInRow = 2;  // otherwise, a guard who turns with the player could parry for ever
   const bool isTired = &victim == m_pVictim.Get() && m_ParriesInRow >= kMostParriesInRow;
   if (isTired || (&victim == m_Surprised.Get() && m_SecondsOfSurprise > 0.0f))
     return false;

@@ -202,7 +202,7 @@ bool SelectionManager::GetUsableActionType(SelectionCandidate& candidate)
   return candidate.actions != 0;
 }
 
-// Who runs away from the avatar doesn't stop for a talk.
+// Somebody who runs away from the avatar doesn't stop for a talk.
 static bool IsFleeing(const VisTypedEngineObject_cl& object)
 {
   const auto* enemy = VCast<Enemy>(&object);

@@ -52,6 +52,7 @@ public:
   // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
+  const Enemy* GetOfferedVictim() const;  // whom the avatar can strike or drink from; null if there is none
   // Somebody at whom the player looks, and whom the avatar can strike after a few steps; null if there is none.
   const Enemy* FindLungeTarget() const;
   void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
@@ -104,7 +105,7 @@ private:
   // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
   bool IsWatched(const Enemy& enemy, float radius) const;
-  Enemy* FindWatched(bool isAttacker) const;
+  void FindWatched();
 
   // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;

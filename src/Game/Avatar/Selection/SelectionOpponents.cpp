@@ -11,6 +11,7 @@
 #include "Game/Avatar/Selection/SelectionView.h"
 
 #include <algorithm>
+#include <cfloat>
 
 // True for a guard who recognises the avatar now, from any distance. Guards in rooms that aren't shown don't think, and
 // would see for ever what they saw last.
@@ -41,18 +42,35 @@ bool SelectionManager::IsWatched(const Enemy& enemy, float radius) const
          IsFaceOrChestInSight(enemy);
 }
 
-// Returns the nearest one, who may stand before others, or null.
-Enemy* SelectionManager::FindWatched(bool isAttacker) const
+// Finds the nearest one, and the nearest attacker, who may stand behind him.
+void SelectionManager::FindWatched()
 {
-  const auto getDistance = [this](const Enemy& enemy) {
-    return enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
-  };
-  Enemy* nearest = nullptr;
+  m_WatchedVictim = m_WatchedAttacker = nullptr;
+  float victimDistance = FLT_MAX, attackerDistance = FLT_MAX;
   for (Enemy& enemy : EnemyRange())
-    if ((!nearest || getDistance(enemy) < getDistance(*nearest)) &&
-        (!isAttacker || (enemy.GetAI() && enemy.GetAI()->IsHostile())) && IsWatched(enemy, kMiddleRadius))
-      nearest = &enemy;
-  return nearest;
+  {
+    const float distance = enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
+    const bool isAttacker = enemy.GetAI() && enemy.GetAI()->IsHostile() && distance < attackerDistance;
+    if ((distance >= victimDistance && !isAttacker) || !IsWatched(enemy, kMiddleRadius))
+      continue;
+    if (distance < victimDistance)
+    {
+      m_WatchedVictim = &enemy;
+      victimDistance = distance;
+    }
+    if (isAttacker)
+    {
+      m_WatchedAttacker = &enemy;
+      attackerDistance = distance;
+    }
+  }
+}
+
+const Enemy* SelectionManager::GetOfferedVictim() const
+{
+  const SelectionCandidate& slot = m_Slots[kSlot_Interaction];
+  const bool isTakedown = slot.actions & (UsableActionType::Kill | UsableActionType::Drain);
+  return isTakedown && !(slot.actions & UsableActionType::Overwrite) ? VCast<Enemy>(slot.object.Get()) : nullptr;
 }
 
 const Enemy* SelectionManager::FindLungeTarget() const
@@ -76,8 +94,7 @@ void SelectionManager::LookForOpponents()
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
-  m_WatchedAttacker = FindWatched(true);
-  m_WatchedVictim = FindWatched(false);
+  FindWatched();
   m_IsAnybodyInMiddle = IsAnybodyInMiddle();
   for (const Enemy& enemy : EnemyRange())
   {
