@@ -162,8 +162,8 @@ protected:
     m_Context.knowledge->ostroSniperPoint = point;
     return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
-  // Returns the points at other places than the selected one, which may be the initial point of the same place. Points
-  // beside the avatar are left out, unless there are no others.
+  // Returns the points at other places than the selected one, which may be the initial point of the same place, and
+  // than the one that he leaves. Points beside the avatar are left out, unless there are no others.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
@@ -171,8 +171,10 @@ protected:
     std::vector<OstroSniperPointBase*> points(knowledge.ostroSniperPoints.begin(), knowledge.ostroSniperPoints.end());
     if (points.size() < 2)
       return {};
-    std::erase_if(points, [selected](const auto* point) {
-      return selected && point->GetPosition().GetDistanceTo(selected->GetPosition()) < kReached;
+    std::erase_if(points, [&](const auto* point) {
+      const hkvVec3& position = point->GetPosition();
+      return position.GetDistanceTo(m_StartPosition) < kReached ||
+             (selected && position.GetDistanceTo(selected->GetPosition()) < kReached);
     });
     if (!std::ranges::all_of(points, IsBesideAvatar))
       std::erase_if(points, IsBesideAvatar);
@@ -182,7 +184,7 @@ protected:
 private:
   static bool IsBesideAvatar(const OstroSniperPointBase* point)
   {
-    constexpr float kReach = 900.0f;  // of a leap
+    constexpr float kReach = 1100.0f;  // he needs time to fire before the player gets there
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     return avatar && avatar->GetPosition().GetDistanceTo(point->GetPosition()) < kReach;
   }
