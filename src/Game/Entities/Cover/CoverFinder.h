@@ -113,6 +113,8 @@ private:
   bool IsInDanger(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;
   std::optional<CoverCandidate> FindCoverInView() const;
+  bool IsRightBeforeAvatar(const hkvVec3& thing) const;
+  bool IsLookingAtFloor() const;
   hkvVec3 GetPointBeforeView() const;
   hkvVec3 GetPointBeyondView() const;
   bool IsOpen(const CoverCandidate& place) const;

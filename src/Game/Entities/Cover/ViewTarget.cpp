@@ -225,7 +225,15 @@ bool CoverFinder::IsFree(const hkvVec3& place) const
   return TestCapsule(place) == 0 && !IsInDanger(place);
 }
 
-// Behind a low wall, the avatar crouches after the leap. At a tall one, he only does so if the player asks for it.
+// True for a thing so close to the avatar that the player looks past it.
+bool CoverFinder::IsRightBeforeAvatar(const hkvVec3& thing) const
+{
+  constexpr float kFewSteps = 300.0f;
+  return m_IsAiming && Flatten(thing - m_View.feet).GetLength() < kFewSteps;
+}
+
+// Behind a low wall, the avatar crouches after the leap. At a tall one, or one right before him, he only does so if the
+// player asks for it.
 std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
 {
   if (!m_View.hit || !CanHide(*m_View.hit))
@@ -233,18 +241,24 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   CoverCandidate cover = MakeCandidate(*m_View.hit);
   if (!FindGround(cover) || IsTooNear(cover.groundPoint) || IsInDanger(cover.groundPoint) ||
       !IsFloorInView(cover.groundPoint, kRingHeight) || !PlaceOnGround(cover) || !HasRoomToStand(cover.target) ||
-      !HasSolidWall(cover) || !IsWallWide(cover) || (HidesStanding(cover) && !IsCoverControlHeld()))
+      !HasSolidWall(cover) || !IsWallWide(cover) ||
+      ((HidesStanding(cover) || IsRightBeforeAvatar(cover.wallPoint)) && !IsCoverControlHeld()))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
   return cover;
 }
 
+bool CoverFinder::IsLookingAtFloor() const
+{
+  constexpr float kSteepest = 0.7f;  // the upward part of its normal
+  return m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(m_View.hit->point);
+}
+
 // Returns the point at which the player looks, moved away from what is there.
 hkvVec3 CoverFinder::GetPointBeforeView() const
 {
-  constexpr float kSteepest = 0.7f;  // of a floor: the upward part of its normal
   hkvVec3 point = m_View.point;
-  if (m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(point))
+  if (IsLookingAtFloor())
     return point;
   if (m_View.hit)
     point += Flatten(m_View.hit->normal) * WallDistance;
@@ -334,7 +348,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
 // Tries the point itself, and then the places around it. The player looks past a thing right before him.
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
-  constexpr float kNear = 250.0f, kCostOfHiding = 250.0f;
+  constexpr float kCostOfHiding = 250.0f;
   std::optional<CoverCandidate> behindAvatar;  // better than nothing, although the player hardly sees the mark
   const auto isWorthALeap = [this, &behindAvatar](const CoverCandidate& place) {
     const bool isWorthALeap = IsWorthALeap(place);
@@ -343,10 +357,12 @@ std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
     return isWorthALeap;
   };
   hkvVec3 point = GetPointBeforeView();
-  const std::optional<CoverCandidate> there = FindFloor(point, kRingHeight);
+  const bool isNear = IsRightBeforeAvatar(point);
+  const std::optional<CoverCandidate> there =
+      isNear && !IsLookingAtFloor() ? std::nullopt : FindFloor(point, kRingHeight);
   if (there && !IsTooNear(there->target) && !IsInDanger(there->target))
     return there;
-  if (m_IsAiming && Flatten(point - m_View.feet).GetLength() < kNear)
+  if (isNear)
     point = GetPointBeyondView();
   const std::optional<CoverCandidate> place =
       ChoosePlace(ListPlacesInView(point), kHighestEmbers, kCostOfHiding, isWorthALeap);
