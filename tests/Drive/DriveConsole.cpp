@@ -343,6 +343,20 @@ constexpr struct
 };
 }
 
+void SceneCommand::Execute(const ConsoleArgs& args)
+{
+  if (!ZoneSceneManager::Get())
+    return ConsolePrint("%s: there is no scene; the first frame loads it", args.GetString(0));
+  ConsoleCommand::Execute(args);
+}
+
+void AvatarCommand::Execute(const ConsoleArgs& args)
+{
+  if (ZoneSceneManager::Get() && !VaelGame::Get()->m_Avatar)
+    return ConsolePrint("%s: there is no avatar", args.GetString(0));
+  SceneCommand::Execute(args);
+}
+
 void RegisterDriveConsole()
 {
   RegisterHudCommands();
@@ -357,12 +371,5 @@ void RegisterDriveConsole()
   new ConsoleCommand("drive_load", "SLOT: load a saved game now, also without a scene", Load);
   new ConsoleCommand("drive_sounds", "print what is to be heard", PrintSounds);
   for (const auto& command : kSceneCommands)
-  {
-    new ConsoleCommand(command.name, command.helpText, [run = command.run](const ConsoleArgs& args) {
-      if (ZoneSceneManager::Get())
-        run(args);
-      else
-        ConsolePrint("%s: there is no scene; the first frame loads it", args.GetString(0));
-    });
-  }
+    new SceneCommand(command.name, command.helpText, command.run);
 }

@@ -11,6 +11,7 @@
 #include "Game/World/JobList.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
+#include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/FootWatch.h"
 #include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/Troupe.h"
@@ -197,12 +198,12 @@ void DirectFigure(const ConsoleArgs& args)
 
 void RegisterFigureCommands()
 {
-  new ConsoleCommand("drive_figure", "KEY NAME X Y Z YAW: spawn a character with the model char_NAME", SpawnFigure);
-  new ConsoleCommand("drive_troupe", "X Y Z ROW SPEED: send all figures to stand there in rows of that length",
-                     SendTroupe);
-  new ConsoleCommand("drive_feet", "report on the feet that drive_act has been watching",
-                     [](const ConsoleArgs&) { FootWatch::Get().Report(); });
-  new ConsoleCommand(
+  new SceneCommand("drive_figure", "KEY NAME X Y Z YAW: spawn a character with the model char_NAME", SpawnFigure);
+  new SceneCommand("drive_troupe", "X Y Z ROW SPEED: send all figures to stand there in rows of that length",
+                   SendTroupe);
+  new SceneCommand("drive_feet", "report on the feet that drive_act has been watching",
+                   [](const ConsoleArgs&) { FootWatch::Get().Report(); });
+  new SceneCommand(
       "drive_act",
       "OBJECT ACTION: goto X Y Z [SPEED], look X Y Z, aim X Y Z, turn X Y Z, fall X Y Z (an impulse), "
       "play CLIP, state PATH, draw, sneak, teleport X Y Z, footprints, watchfeet, where, heights; enemies only: "

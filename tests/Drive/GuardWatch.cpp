@@ -19,6 +19,7 @@
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Facts.h"
 
 #include <algorithm>
@@ -378,17 +379,16 @@ static void PrintDistance(const ConsoleArgs& args)
 
 void RegisterGuardCommands()
 {
-  new ConsoleCommand("drive_guard", "KEY MODEL X Y Z YAW: put a guard there", SpawnGuard);
-  new ConsoleCommand("guards_send", "GUARD X Y Z [SPEED]: that is his post now", SendGuard);
-  new ConsoleCommand("guards_meet", "GUARD: the avatar steps before his eyes", MeetGuard);
-  new ConsoleCommand("guards_where", "GUARD X Y Z: print whether he is there", PrintDistance);
-  new ConsoleCommand("guards_show", "print what each guard does",
-                     [](const ConsoleArgs&) { GuardWatch::PrintGuards(); });
-  new ConsoleCommand("guards_watch", "from now on, note who stands about",
-                     [](const ConsoleArgs&) { GuardWatch::Get().Start(); });
-  new ConsoleCommand("guards_tell", "from now on, print how their mood changes, and when they shoot",
-                     [](const ConsoleArgs&) { GuardWatch::Get().Tell(); });
-  new ConsoleCommand("guards_report", "print how many have", [](const ConsoleArgs&) { GuardWatch::Get().Report(); });
-  new ConsoleCommand("guards_haunt", "ROUNDS: show the avatar to the guards, and hide him until they are calm",
-                     [](const ConsoleArgs& args) { GuardWatch::Get().Haunt(args.GetInt(1)); });
+  new AvatarCommand("drive_guard", "KEY MODEL X Y Z YAW: put a guard there", SpawnGuard);
+  new AvatarCommand("guards_send", "GUARD X Y Z [SPEED]: that is his post now", SendGuard);
+  new AvatarCommand("guards_meet", "GUARD: the avatar steps before his eyes", MeetGuard);
+  new AvatarCommand("guards_where", "GUARD X Y Z: print whether he is there", PrintDistance);
+  new AvatarCommand("guards_show", "print what each guard does", [](const ConsoleArgs&) { GuardWatch::PrintGuards(); });
+  new AvatarCommand("guards_watch", "from now on, note who stands about",
+                    [](const ConsoleArgs&) { GuardWatch::Get().Start(); });
+  new AvatarCommand("guards_tell", "from now on, print how their mood changes, and when they shoot",
+                    [](const ConsoleArgs&) { GuardWatch::Get().Tell(); });
+  new AvatarCommand("guards_report", "print how many have", [](const ConsoleArgs&) { GuardWatch::Get().Report(); });
+  new AvatarCommand("guards_haunt", "ROUNDS: show the avatar to the guards, and hide him until they are calm",
+                    [](const ConsoleArgs& args) { GuardWatch::Get().Haunt(args.GetInt(1)); });
 }

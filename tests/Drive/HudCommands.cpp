@@ -156,17 +156,17 @@ void ShowDialogFile(const ConsoleArgs& args)
 
 void RegisterHudCommands()
 {
-  new ConsoleCommand(
+  new AvatarCommand(
       "drive_skills",
       "[SKILL TARGET]: use that skill on the target, without a control; then tell the avatar's blood, the "
       "active skills and the speed of time",
       OperateSkills);
-  new ConsoleCommand("drive_health", "print the avatar's hit points", PrintHealth);
-  new ConsoleCommand("drive_hud",
-                     "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
-                     "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset | "
-                     "watch: tell how often elements have covered each other since the first call",
-                     OperateHud);
+  new AvatarCommand("drive_health", "print the avatar's hit points", PrintHealth);
+  new AvatarCommand("drive_hud",
+                    "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
+                    "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset | "
+                    "watch: tell how often elements have covered each other since the first call",
+                    OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
                      ShowDialogFile);
 }

@@ -22,6 +22,7 @@
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
+#include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Facts.h"
 
 #include <algorithm>
@@ -354,9 +355,9 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
 
 void RegisterViewCommands()
 {
-  new ConsoleCommand("views_watch", "from now on, count what goes wrong in the player's view",
-                     [](const ConsoleArgs&) { ViewWatch::Get().Start(false); });
-  new ConsoleCommand("views_tell", "the same, and print each fault",
-                     [](const ConsoleArgs&) { ViewWatch::Get().Start(true); });
-  new ConsoleCommand("views_report", "print how much", [](const ConsoleArgs&) { ViewWatch::Get().Report(); });
+  new AvatarCommand("views_watch", "from now on, count what goes wrong in the player's view",
+                    [](const ConsoleArgs&) { ViewWatch::Get().Start(false); });
+  new AvatarCommand("views_tell", "the same, and print each fault",
+                    [](const ConsoleArgs&) { ViewWatch::Get().Start(true); });
+  new AvatarCommand("views_report", "print how much", [](const ConsoleArgs&) { ViewWatch::Get().Report(); });
 }
