@@ -19,7 +19,7 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
-#include "Game/Avatar/Kills/InstantKill.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
@@ -211,14 +211,16 @@ void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
 }
 
 // In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none, nor
-// does a guard who only feels the player behind his back: the walking armour, between the two blows that it takes.
+// does a guard who only feels the player behind his back: the walking armour, between the two blows that it takes. Who
+// recognises him in the middle of a takedown, when he can't hide, never costs him anything.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   const auto* enemy = VCast<const Enemy>(&observer);
   if (enemy && (!enemy->IsCombatantType() || (avatar && IsBehindObject(enemy, avatar))))
     return;
-  if (VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second)
+  const bool isNew = VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second;
+  if (isNew && !GetInstantKillManager().NeedsAvatar())
     ChallengeClock::AddPenalty(enemy ? "ui_challenge_penalty_guard" : "ui_challenge_penalty_camera");
 }
 

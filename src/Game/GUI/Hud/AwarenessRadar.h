@@ -94,7 +94,7 @@ private:
   float m_FrameHostileTimeShare = 0.0f;
   float m_HostileTimeShare = 0.0f;  // remaining time of the alarm, from 1 to 0
   VWindowWeakPtr<VDialog> m_ZoneStateDialog;
-  std::set<int64_t> m_PenalisedObservers;  // unique IDs of guards and cameras that have caused a penalty
+  std::set<int64_t> m_PenalisedObservers;  // unique IDs of guards and cameras that cause no penalty any more
 };
 
 AwarenessRadar* GetAwarenessRadar();  // returns VaelGame's radar; null if there is no game
