@@ -265,5 +265,7 @@ void GUIIngame::Update()
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
   UpdateDrinkBar();
+  if (m_TutorialDialog && m_TutorialDialog->IsVisible() && !m_TutorialDialog->IsFadingOut())
+    KeepHintClear(*m_TutorialDialog, GetOpponentBoxes());
   KeepHudElementsApart(seconds);
 }

@@ -210,6 +210,8 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   VDialog* dialog = OpenOnFirstNeed(m_TutorialDialog, "GUI\\Dialogs\\TutorialMessage.xml");
   if (!dialog)
     return m_TutorialMessageId;
+  if (!dialog->IsVisible())
+    dialog->SetPosition(dialog->GetStartPosition());
   if (m_IsVisible)  // SetVisible shows the others
     dialog->FadeIn();
   dialog->Items().Require("TEXT").SetText(text);

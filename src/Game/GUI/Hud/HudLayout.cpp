@@ -5,6 +5,9 @@
 #include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Render/RenderContext.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
@@ -166,4 +169,58 @@ void KeepHudElementsApart(float seconds)
     }
     obstacles.push_back({place.min - gap, place.max + gap});
   }
+}
+
+// Hints
+
+static bool IsOpponent(const Enemy& enemy)
+{
+  return enemy.IsBoss() || (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->IsHostile());
+}
+
+// Returns the part of the picture that a body covers. It is empty if part of it is behind the camera.
+static VRectanglef GetBoxInPicture(const hkvAlignedBBox& body)
+{
+  VRectanglef box{{FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX}};
+  for (int corner = 0; corner < 8; ++corner)
+  {
+    const hkvVec3 point(corner & 1 ? body.m_vMin.x : body.m_vMax.x, corner & 2 ? body.m_vMin.y : body.m_vMax.y,
+                        corner & 4 ? body.m_vMin.z : body.m_vMax.z);
+    hkvVec2 pixel;
+    float depth = 0.0f;
+    if (!ProjectToScreen(point, pixel.x, pixel.y, depth))
+      return {};
+    box.min = {std::min(box.min.x, pixel.x), std::min(box.min.y, pixel.y)};
+    box.max = {std::max(box.max.x, pixel.x), std::max(box.max.y, pixel.y)};
+  }
+  return box;
+}
+
+std::vector<VRectanglef> GetOpponentBoxes()
+{
+  std::vector<VRectanglef> boxes;
+  for (const Enemy& enemy : EnemyRange())
+    if (IsOpponent(enemy))
+      boxes.push_back(GetBoxInPicture(enemy.GetBoundingBox()));
+  return boxes;
+}
+
+void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
+{
+  constexpr float kBelowRewards = 130.0f;  // GUI units
+  const IVGUIContext& context = *hint.GetContext();
+  const hkvVec2 scale = context.GetScale();
+  const hkvVec2 size = hint.Items().Require("panel").GetSize();
+  const auto isClearAt = [&](hkvVec2 corner) {
+    const hkvVec2 pixel = context.GetOffset() + hkvVec2(corner.x * scale.x, corner.y * scale.y);
+    return IsClear(VRectanglef::FromSize(pixel, {size.x * scale.x, size.y * scale.y}), people);
+  };
+  const hkvVec2 left = hint.GetStartPosition();
+  const hkvVec2 right(context.GetClientSize().x - left.x - size.x, left.y + kBelowRewards);
+  const hkvVec2 other = hint.GetPosition() == left ? right : left;
+  if (isClearAt(hint.GetPosition()) || !isClearAt(other))
+    return;
+  hint.SetPosition(other);
+  hint.SetVisible(false);
+  hint.FadeIn();
 }

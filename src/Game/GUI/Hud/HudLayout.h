@@ -22,3 +22,8 @@ bool DoOverlap(const VRectanglef& left, const VRectanglef& right);
 // Prompts and goal markers follow an object, and would cover messages, each other and Ilan's head. This moves them
 // aside, as little as possible. Call it once a frame, when they have been placed.
 void KeepHudElementsApart(float seconds);
+
+// Returns what everybody who fights the player covers in the picture, in pixels.
+std::vector<VRectanglef> GetOpponentBoxes();
+// Moves the hint to the other side of the picture while it covers one of these boxes, if it is clear there.
+void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people);

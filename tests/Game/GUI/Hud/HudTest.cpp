@@ -318,6 +318,24 @@ TEST_F(HudTest, NoElementCoversAnother)
   }
 }
 
+TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
+{
+  GetHud().ShowTutorialMessage("infotext_walk", "");
+  VDialog& hint = *FindDialog("TutorialMessage");
+  const hkvVec2 home = hint.GetPosition();
+  const hkvVec2 picture = GetMainGUIContext()->GetClientSize();
+  const VRectanglef left{{100.0f, 100.0f}, {300.0f, 500.0f}};
+  const VRectanglef right{{picture.x - 300.0f, 100.0f}, {picture.x - 100.0f, 500.0f}};
+  KeepHintClear(hint, {right});
+  EXPECT_EQ(hint.GetPosition(), home);
+  KeepHintClear(hint, {left, right});
+  EXPECT_EQ(hint.GetPosition(), home) << "it covers somebody on both sides";
+  KeepHintClear(hint, {left});
+  EXPECT_GT(hint.GetPosition().x, picture.x * 0.5f);
+  KeepHintClear(hint, {right});
+  EXPECT_EQ(hint.GetPosition(), home);
+}
+
 // The guards of the room that the player has left come after him.
 TEST_F(HudTest, TheAlarmStaysOnTheScreenWhileGuardsAnywhereAreHostile)
 {
