@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Gui/Dialog.h"
+#include "Engine/Scene/TypedEngineObject.h"
 
 #include <array>
 #include <deque>
