@@ -111,9 +111,11 @@ void VaelApp::PerformSceneChange()
     m_Game->GetGUIIngame()->ShowMessageBox("ui_level_missing");
 }
 
-// The world stands still until then, because no mode is current. A press continues at once.
+// The world stands still until then, because no mode is current. A press continues at once, but not one that was meant
+// for the film before.
 void VaelApp::LetPlayerReadHint()
 {
+  GetInputMap()->BeginScreen();
   while (!m_LoadingScreen->HasBeenRead() && !IsTriggered(kTrigger_Confirm) && !IsTriggered(kTrigger_Back))
     if (!RunNestedFrame())
       return;
