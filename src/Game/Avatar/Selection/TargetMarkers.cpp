@@ -159,6 +159,14 @@ void TargetMarkers::ShowTargetMarker(Kind kind, const hkvVec3& position, const h
   ShowEffect(*marker.effect, alpha);
 }
 
+// Far icons are enlarged, so that they can still be read.
+static float GetIconScale(const hkvVec3& position)
+{
+  constexpr float kFullSizeDistance = 350.0f;
+  const hkvVec3& camera = VaelGame::Get()->GetCameraManager().GetActiveModePosition();
+  return std::max(1.0f, position.GetDistanceTo(camera) / kFullSizeDistance);
+}
+
 // Shows an icon that is turned towards the camera.
 void TargetMarkers::ShowFacingMarker(Kind kind, const hkvVec3& position, float alpha)
 {
@@ -167,6 +175,7 @@ void TargetMarkers::ShowFacingMarker(Kind kind, const hkvVec3& position, float a
     return;
   effect->SetPosition(position);
   effect->SetDirection(position - VaelGame::Get()->GetCameraManager().GetActiveModePosition());
+  effect->SetScaling(GetIconScale(position));
   ShowEffect(*effect, alpha);
 }
 
@@ -183,7 +192,7 @@ void TargetMarkers::ShowNotice(int notice, const hkvVec3& position, float alpha)
       continue;
     }
     ShowFacingMarker(kind, position + hkvVec3(0.0f, 0.0f, height), alpha);
-    height += kIconSpacing;
+    height += kIconSpacing * GetIconScale(position);
   }
 }
 
