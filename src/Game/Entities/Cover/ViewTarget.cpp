@@ -462,7 +462,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
   constexpr int kDirections = 18;
   constexpr float kSpacing = 55.0f;
   constexpr float kBeside = 100.0f, kHalfPicture = 25.0f, kToCamera = 250.0f;
-  constexpr float kHalfBack = 75.0f, kCostBeforeArmour = 2000.0f;
+  constexpr float kHalfBack = 75.0f, kCostInSight = 150.0f, kCostBeforeArmour = 2000.0f;
   constexpr float kCostBeyond = 3.0f, kCostOutside = 5.0f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
   const hkvVec3 back = -Flatten(person.GetDirection());
   const hkvVec3 towardsAvatar = Flatten(m_View.feet - person.GetPosition()).GetNormalized();
@@ -473,7 +473,8 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
     const hkvVec3 direction = RotateAroundUpAxis(towardsAvatar, 360.0f / kDirections * static_cast<float>(i));
     const float beyond = std::max(direction.GetAngleBetween(towardsAvatar) - kBeside, 0.0f);
     const float fromBack = direction.GetAngleBetween(back);
-    const float costOfDirection = fromBack + (person.StaysOnFeet() && fromBack > kHalfBack ? kCostBeforeArmour : 0.0f);
+    const float costOfSight = person.StaysOnFeet() ? kCostBeforeArmour : kCostInSight;
+    const float costOfDirection = fromBack + (fromBack > kHalfBack ? costOfSight : 0.0f);
     for (float distance = kNearestToPerson; distance <= kFarthestFromPerson; distance += kSpacing)
     {
       const hkvVec3 place = person.GetPosition() + direction * distance;
