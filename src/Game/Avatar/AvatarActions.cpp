@@ -169,8 +169,8 @@ void Avatar::CarryOutLateRequest()
   constexpr float kLongestFrame = 0.1f;  // longer frames count less, because the selection needs some of them
   if (m_LateActions == 0)
     return;
-  // A click during a leap strikes when the avatar arrives, however early it comes.
-  if (!m_bTeleporting || IsLeapDue())
+  // A click during a leap strikes when the avatar arrives, and a leap follows a takedown, however early they come.
+  if (IsLeapDue() ? !GetInstantKillManager().NeedsAvatar() : !m_bTeleporting)
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   // He has clicked during a leap with the leap's control held, and there is nobody to strike.
   if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
