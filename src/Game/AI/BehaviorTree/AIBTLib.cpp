@@ -115,6 +115,9 @@ bool AIBTSubtreeDef::LoadFromFile(const VString& path, VString& error)
   const TiXmlElement* element = document.RootElement();
   if (!element)
     return Fail(error.Format("File '%s' has no root element", path.AsChar()));
+  for (const TiXmlNode* node = element->NextSibling(); node; node = node->NextSibling())
+    if (!node->ToComment())
+      return Fail(error.Format("Line #%i: only comments may follow the root element.", node->Row()));
   auto blueprint = std::make_unique<AIBTNodeBlueprint>();
   if (!blueprint->Parse(*element, error))
     return false;

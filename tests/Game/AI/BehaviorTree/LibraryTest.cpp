@@ -57,6 +57,7 @@ INSTANTIATE_TEST_SUITE_P(
         BrokenFile{"AIBT/main.xml", "<Sequence/>",
                    "Line #1: <Sequence> has a bad number of children: 0 (min 1 required, max 2147483647 allowed)."},
         BrokenFile{"AIBT/main.xml", "<Sequence><Param name='a' value='b'/></Sequence>", "unknown BT node: <Param>."},
+        BrokenFile{"AIBT/main.xml", "<Wait/>\n</Sequence>", "Line #2: only comments may follow the root element."},
         BrokenFile{"AIBT/main.xml", "<Action><Sequence/></Action>",
                    "<Action> element may only have <Param> sub-elements (but found <Sequence>)."},
         BrokenFile{"AIBT/main.xml", "<Action>\n<Param name='a'/></Action>",
