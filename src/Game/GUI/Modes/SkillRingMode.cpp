@@ -82,7 +82,7 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = m_IsUseDue = m_IsRefusalDue = m_HasPointed = false;
+  m_IsClosing = m_IsUseDue = m_IsRefusalDue = false;
   m_IsOpenerHeld = true;
   m_OpenerHeldTime = 0.0f;
   m_AssignTarget = 0;
@@ -282,12 +282,14 @@ bool SkillRingMode::HasLetGo()
   constexpr float kShortPress = 0.3f;  // seconds
   if (!m_IsOpenerHeld)
     return false;
-  m_OpenerHeldTime += Vision::GetTimer()->GetUnslowedTimeDifference();
   m_IsOpenerHeld = GetInputMap()->IsHeldBack(kTrigger_SkillRing);
   if (m_IsOpenerHeld)
+  {
+    m_OpenerHeldTime += Vision::GetTimer()->GetUnslowedTimeDifference();
     return false;
+  }
   ShowControlHints();
-  return m_HasPointed && m_OpenerHeldTime >= kShortPress;
+  return m_OpenerHeldTime >= kShortPress;
 }
 
 // Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
@@ -344,7 +346,6 @@ void SkillRingMode::PointAt(hkvVec2 direction)
   constexpr float kDeadZone = 0.5f, kFullTurn = 2.0f * std::numbers::pi_v<float>;
   if (std::abs(direction.x) <= kDeadZone && std::abs(direction.y) <= kDeadZone)
     return;
-  m_HasPointed = true;
   const float angle = std::atan2(direction.x, direction.y) - kSlotAngle;
   const float fromFirstEdge = std::fmod(angle + 0.5f * kSlotAngle + kFullTurn, kFullTurn);
   SelectSlot(1 + static_cast<int>(fromFirstEdge / kSlotAngle) % kRingSlotCount);

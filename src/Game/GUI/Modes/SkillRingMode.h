@@ -43,7 +43,7 @@ private:
 
   // Input
   bool PointAtKeyOfSkill();
-  bool HasLetGo();                       // after he has held the control and pointed at a skill
+  bool HasLetGo();                       // after he has held the control for longer than a tap
   bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
   void RefuseUse();
   hkvVec2 ReadPointer() const;
@@ -72,7 +72,6 @@ private:
   std::array<hkvVec2, 8> m_SlotCentres;
   bool m_IsOpenerHeld = false;    // the player still holds the control that has opened the ring
   float m_OpenerHeldTime = 0.0f;  // in seconds
-  bool m_HasPointed = false;      // since the ring has opened
   bool m_IsClosing = false;
   bool m_IsUseDue = false;      // the player has pressed the control that uses the skill while the ring was closing
   bool m_IsRefusalDue = false;  // after the ring has closed, the player must be told why he has no new skill in hand

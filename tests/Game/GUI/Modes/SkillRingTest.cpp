@@ -99,6 +99,13 @@ TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
     EXPECT_EQ(GetSelectedSkill(), skill);
   }
   EXPECT_TRUE(Shows("ui_skillmenu_unlearned")) << "the bolt that the player has pointed at last";
+
+  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 1.0f);
+  RunSeconds(0.5f);
+  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 0.0f);
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetMode(), "PlayGameMode") << "he has only looked at his skills";
+  EXPECT_EQ(GetSelectedSkill(), "shadow_lure");
 }
 
 TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
