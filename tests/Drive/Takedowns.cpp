@@ -36,7 +36,8 @@ bool IsShortWalk(const hkvVec3& from, const hkvVec3& to)
          length < from.GetDistanceTo(to) + kDetour;
 }
 
-// Returns how far the player is from the place where the running takedown wants him.
+// Returns how far the player is from the place where the running takedown wants him. The height doesn't count: from a
+// crate, a drink lowers his body, and not his position.
 float GetDistanceToPlace()
 {
   constexpr int kAvatarPlace = 2;
@@ -45,7 +46,7 @@ float GetDistanceToPlace()
   hkvVec3 place;
   if (std::sscanf(text.AsChar(), "Marker:%f,%f,%f", &place.x, &place.y, &place.z) != 3)
     return 0.0f;
-  return kills.m_pAvatar->GetPosition().GetDistanceTo(place);
+  return Flatten(kills.m_pAvatar->GetPosition() - place).GetLength();
 }
 
 // Moves the place to the top of what stands there, such as a crate, or to the floor.
@@ -82,11 +83,15 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
 void Driver::CheckTakedown(const Enemy& guard, bool drains, const VString& where)
 {
   constexpr float kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f, kTimeToFall = 5.0f;  // seconds
+  constexpr float kTimeToLunge = 0.6f;
   constexpr float kTolerance = 50.0f;  // the clip moves him, too
   PlayerHands::Press(PlayerHands::Command::Use);
   RunSeconds(drains ? kTimeToDrain : kTimeToStrike);
   if (!drains)
     PlayerHands::Release(PlayerHands::Command::Use);
+  for (float time = 0.0f; time < kTimeToLunge && !GetInstantKillManager().IsRunning();
+       time += Vision::GetTimer()->GetTimeDifference())
+    RunFrame();
   RunSeconds(kTimeToAlign);
   if (!GetInstantKillManager().IsRunning())
     Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);

@@ -390,6 +390,9 @@ void Avatar::OnKillHeld()
   // The time also counts while the avatar lets go of a victim, so that a new press lets him drink on without delay.
   if (!CanAct() && !GetInstantKillManager().IsDraining())
     return;
+  const bool wasPressedNow = GetInputMap()->GetTriggerState(kTrigger_Kill) != 0.0f;
+  if (wasPressedNow)  // a click that lasts for two long frames must not look like the beginning of a drink
+    return;
   const bool wasShort = m_fKillHoldTime < kDrainHoldTime;
   m_fKillHoldTime += Vision::GetTimer()->GetTimeDifference();
   if (!CanAct() || GetInstantKillManager().IsRunning())  // a kill may release the avatar before it ends

@@ -174,7 +174,7 @@ void Cutscene::Start(bool resetFlags)
 
   m_SelfReference = this;
   m_IsRunning = true;
-  m_IsCancelRequested = false;
+  m_IsCancelRequested = m_HasBegunAtOnce = false;
   m_Graph.Start();
   if (resetFlags)
     ClearAllFlags();
@@ -183,6 +183,16 @@ void Cutscene::Start(bool resetFlags)
   ApplyNodeParams();
   m_Actors.CaptureActors();
   RegisterCallbacks();
+}
+
+void Cutscene::BeginAtOnce()
+{
+  if (!m_IsRunning)
+    return;
+  m_HasBegunAtOnce = true;
+  m_SkipsFirstThink = false;
+  m_Actors.CaptureAwaited();
+  ThinkFunction();
 }
 
 void Cutscene::Cancel()
@@ -241,7 +251,7 @@ void Cutscene::ThinkFunction()
 bool Cutscene::Step()
 {
   m_Graph.m_HasNewNodes = false;
-  g_SteppingCutscene = this;
+  const Cutscene* outer = std::exchange(g_SteppingCutscene, this);
   const bool isWaiting = !m_Graph.IsFirstStepDone() && m_Actors.AskAgain();
   if (m_Graph.IsFirstStepDone())
   {
@@ -251,7 +261,7 @@ bool Cutscene::Step()
   }
   else if (!isWaiting)
     m_Graph.StepFirstFrame();
-  g_SteppingCutscene = nullptr;
+  g_SteppingCutscene = outer;
   return !isWaiting;
 }
 

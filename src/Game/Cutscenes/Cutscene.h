@@ -46,6 +46,10 @@ public:
   // Running
   // Restarts a running cutscene; does nothing if the cutscene is deactivated or may not be played again.
   void Start(bool resetFlags = true);
+  // Call this after Start if the player waits for the first nodes. They start now, in this cutscene and in the copies
+  // that it starts, instead of when all enemies have agreed some frames later.
+  void BeginAtOnce();
+  bool HasBegunAtOnce() const { return m_HasBegunAtOnce; }
   void Cancel();  // aborts all running nodes
   void End(bool isCancelled);
   void RequestCancel() { m_IsCancelRequested = true; }  // cancels it at the end of the current frame's step
@@ -136,6 +140,7 @@ private:
   // Running state
   VSmartPtr<Cutscene> m_SelfReference;  // keeps the cutscene alive while it runs
   bool m_IsRunning = false;
+  bool m_HasBegunAtOnce = false;
   bool m_IsSkipping = false;
   bool m_IsCancelRequested = false;
   bool m_HasPlayed = false;

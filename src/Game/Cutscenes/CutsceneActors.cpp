@@ -56,6 +56,12 @@ bool CutsceneActors::AskAgain()
   return true;
 }
 
+void CutsceneActors::CaptureAwaited()
+{
+  const EntitySet awaited = m_Awaited;  // copied, because AttachEnemy changes it
+  ForEachEnemy(awaited, [this](Enemy& enemy) { AttachEnemy(&enemy); });
+}
+
 void CutsceneActors::ReattachActors()
 {
   for (const EntitySet* set : {&m_Captured, &m_Unavailable, &m_Awaited})

@@ -27,6 +27,7 @@ public:
 
   // Called by the cutscene
   void CaptureActors();   // asks all enemies that the nodes refer to
+  void CaptureAwaited();  // without waiting for their answer
   bool AskAgain();        // asks the enemies that haven't answered; false if all have
   void ReattachActors();  // called after loading
   void ReleaseActors();

@@ -454,6 +454,16 @@ void Enemy::AttachCutscene(Cutscene* cutscene)
     m_AIData->cutsceneLinks.AddPending(cutscene);
 }
 
+// The AI ends its actions first, because their end would break off the cutscene's animations.
+void Enemy::YieldTo(Cutscene& takedown)
+{
+  if (m_AIInstance)
+    m_AIInstance->AbortForCutscene();
+  takedown.BeginAtOnce();
+  if (m_AIData)
+    m_AIData->cutsceneLinks.AskAgain();
+}
+
 void Enemy::SetCutsceneFinished(Cutscene* cutscene)
 {
   if (m_AIData)

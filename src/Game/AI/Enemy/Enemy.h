@@ -139,6 +139,7 @@ public:
 
   // Cutscenes that control the enemy or want to
   void AttachCutscene(Cutscene* cutscene);
+  void YieldTo(Cutscene& takedown);              // begins it at once; the AI can't refuse, and joins in its next update
   void SetCutsceneFinished(Cutscene* cutscene);  // called when the enemy's AI has accepted the cutscene
   void DetachCutscene(Cutscene* cutscene);
 

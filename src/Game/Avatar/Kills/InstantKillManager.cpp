@@ -262,6 +262,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   else if (!isCountered)
     DropWeapon(victim);
   cutscene.Start();
+  victim.YieldTo(cutscene);
   if (m_ShowFreeAreas)
     m_pCurrentKill->DrawFreeAreas();
   const Weapon* weapon = victim.GetWeapon();

@@ -41,6 +41,8 @@ public:
       value = ExpandParamReference(value, &owner);
     parameters["_parent_cutscene"] = FormatObjectReference(&owner);
     m_Copy = target->SpawnWithParams(parameters, owner.GetActors().GetActingEnemy());
+    if (m_Copy && owner.HasBegunAtOnce())
+      m_Copy->BeginAtOnce();
   }
   void OnResume() override {}  // a copy that has ended must not be played again
   bool IsFinished() override { return !m_Copy || !m_Copy->IsRunning(); }
