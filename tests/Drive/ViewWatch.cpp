@@ -12,8 +12,10 @@
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -30,11 +32,11 @@
 #include <cmath>
 #include <vector>
 
-const std::map<ViewWatch::Fault, const char*> ViewWatch::kFaultNames{
-    {Fault::CoversPicture, "covers"}, {Fault::Faded, "faded"},         {Fault::OutOfPicture, "unseen"},
-    {Fault::OnTheRight, "right"},     {Fault::FacesWall, "wall"},      {Fault::HidesAim, "aim"},
-    {Fault::HidesOpponent, "hides"},  {Fault::HiddenTakedown, "kill"}, {Fault::InSolid, "solid"},
-    {Fault::Jump, "jumps"},           {Fault::Swing, "swings"}};
+const std::map<ViewWatch::Fault, ViewWatch::Kind> ViewWatch::kKinds{
+    {Fault::CoversPicture, {"covers"}}, {Fault::Faded, {"faded"}},         {Fault::OutOfPicture, {"unseen"}},
+    {Fault::OnTheRight, {"right"}},     {Fault::FacesWall, {"wall"}},      {Fault::HidesAim, {"aim"}},
+    {Fault::HidesOpponent, {"hides"}},  {Fault::HiddenTakedown, {"kill"}}, {Fault::InSolid, {"solid", true}},
+    {Fault::Jump, {"jumps", true}},     {Fault::Skip, {"skips", true}},    {Fault::Swing, {"swings", true}}};
 
 namespace
 {
@@ -152,7 +154,7 @@ void ViewWatch::Start(bool tells)
 {
   m_IsOn = true;
   m_Tells = tells;
-  m_Frames = m_FightFrames = m_TakedownFrames = 0;
+  m_Frames = 0;
   m_Seconds = 0.0f;
   m_Counts.clear();
   m_FaultyFrames.clear();
@@ -161,24 +163,19 @@ void ViewWatch::Start(bool tells)
 
 void ViewWatch::Report() const
 {
-  const auto count = [&](Fault fault) { return m_Counts.contains(fault) ? m_Counts.at(fault) : 0; };
-  const auto share = [&](Fault fault, int frames) { return 100.0f * count(fault) / std::max(frames, 1); };
   const float minutes = std::max(m_Seconds, 1.0f) / 60.0f;
-  ConsolePrint(
-      "views in %d frames: covers %.2f %%, faded %.2f %%, unseen %.2f %%, on the right %.1f %%, aim hidden %.2f %%, "
-      "wall %.2f %%, "
-      "opponent hidden %.1f %% of %d, takedown hidden %.1f %% of %d, solid %d times, %.1f jumps and %.1f swings a "
-      "minute",
-      m_Frames, share(Fault::CoversPicture, m_Frames), share(Fault::Faded, m_Frames),
-      share(Fault::OutOfPicture, m_Frames), share(Fault::OnTheRight, m_Frames), share(Fault::HidesAim, m_Frames),
-      share(Fault::FacesWall, m_Frames), share(Fault::HidesOpponent, m_FightFrames), m_FightFrames,
-      share(Fault::HiddenTakedown, m_TakedownFrames), m_TakedownFrames, count(Fault::InSolid),
-      count(Fault::Jump) / minutes, count(Fault::Swing) / minutes);
+  VString text = FormatString("views in %d frames:", m_Frames);
+  for (const auto& [fault, count] : m_Counts)
+    text += kKinds.at(fault).isEvent
+                ? FormatString(" %s %.1f a minute,", kKinds.at(fault).name, count.faults / minutes)
+                : FormatString(" %s %.2f %%,", kKinds.at(fault).name, 100.0f * count.faults / count.frames);
+  ConsolePrint("%s", text.AsChar());
 }
 
 void ViewWatch::Note(Fault fault, bool hasFailed)
 {
-  m_Counts[fault] += hasFailed;
+  ++m_Counts[fault].frames;
+  m_Counts[fault].faults += hasFailed;
   int& frames = m_FaultyFrames[fault];
   frames = hasFailed ? frames + 1 : 0;
   if (frames != 1 || !m_Tells)
@@ -186,7 +183,7 @@ void ViewWatch::Note(Fault fault, bool hasFailed)
   const hkvVec3& place = VaelGame::Get()->m_Avatar->GetPosition();
   const hkvVec3 eye = GetMainCamera()->GetPosition() - place;
   ConsolePrint("view %d %s: Ilan at %.0f %.0f %.0f, camera %.0f %.0f %.0f from him, yaw %.0f", m_Frames,
-               kFaultNames.at(fault), place.x, place.y, place.z, eye.x, eye.y, eye.z,
+               kKinds.at(fault).name, place.x, place.y, place.z, eye.x, eye.y, eye.z,
                GetYaw(GetMainCamera()->GetDirection()));
 }
 
@@ -312,7 +309,6 @@ void ViewWatch::JudgeFight(const Avatar& avatar)
                             enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) < kFarthest;
     if (!isFighting || GetInstantKillManager().IsRunning() || !IsShown(enemy, {}))
       continue;
-    ++m_FightFrames;
     Note(Fault::HidesOpponent, !IsShown(enemy, body));
   }
 }
@@ -323,7 +319,6 @@ void ViewWatch::JudgeTakedown(const Avatar& avatar)
   const Enemy* victim = kills.IsRunning() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)
     return;
-  ++m_TakedownFrames;
   Note(Fault::HiddenTakedown, !IsShown(*victim, GetBody(avatar)));
 }
 
@@ -333,6 +328,8 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
 {
   constexpr float kLongestStep = 15.0f, kFastestStep = 900.0f;  // cm; cm per second
   constexpr float kFastestSwing = 60.0f, kTimeToRest = 0.4f;    // degrees per second; seconds
+  constexpr float kSkipInTurn = 1.5f;                           // share of the turn by hand that hides a skip
+  constexpr float kFastestSkip = 180.0f;                        // degrees per second
   constexpr float kFarthestStep = 100.0f;                       // cm; the avatar was placed elsewhere
   const float yaw = GetYaw(GetMainCamera()->GetDirection());
   const hkvVec3 offset = GetMainCamera()->GetPosition() - avatar.GetPosition();
@@ -341,6 +338,8 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
   m_IsPlaced = avatar.GetPosition().GetDistanceTo(std::exchange(m_LastPlace, avatar.GetPosition())) > kFarthestStep;
   const float turn = std::remainder(yaw - std::exchange(m_LastYaw, yaw), 360.0f);
   const hkvVec3 before = std::exchange(m_LastOffset, offset);
+  const float glance = VaelGame::Get()->GetCameraManager().GetCurrentMode()->GetGlance();
+  const float skip = glance - std::exchange(m_LastGlance, glance);
   VaelInputMap& input = *GetInputMap();
   const bool isTurning =
       std::ranges::any_of(std::array{kTrigger_MouseX, kTrigger_MouseY, kTrigger_LookX, kTrigger_LookY},
@@ -350,6 +349,7 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
     return;
   const float step = std::min(offset.GetDistanceTo(before), offset.GetDistanceTo(RotateAroundUpAxis(before, turn)));
   Note(Fault::Jump, step > kLongestStep + kFastestStep * seconds);
+  Note(Fault::Skip, std::abs(skip) > kFastestSkip * seconds + kSkipInTurn * std::abs(turn - skip));
   Note(Fault::Swing, m_HandRestSeconds > kTimeToRest && std::abs(turn) > kFastestSwing * seconds);
 }
 

@@ -29,9 +29,20 @@ private:
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     InSolid,         // the camera touches something solid, or has passed its surface
     Jump,            // the camera has moved beside the avatar without a cause
+    Skip,            // the view has turned much further than the player's hand
     Swing            // the view has turned fast although the player doesn't touch it
   };
-  static const std::map<Fault, const char*> kFaultNames;
+  struct Kind
+  {
+    const char* name;
+    bool isEvent = false;  // counted by the minute, and not as a share of the frames
+  };
+  struct Count
+  {
+    int frames = 0;  // in which it could have happened
+    int faults = 0;
+  };
+  static const std::map<Fault, Kind> kKinds;
 
   ViewWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
@@ -47,16 +58,15 @@ private:
   bool m_IsOn = false;
   bool m_Tells = false;
   int m_Frames = 0;
-  int m_FightFrames = 0;
-  int m_TakedownFrames = 0;
   float m_Seconds = 0.0f;
-  std::map<Fault, int> m_Counts;
+  std::map<Fault, Count> m_Counts;
   std::map<Fault, int> m_FaultyFrames;  // frames in succession
 
   hkvVec3 m_LastEye = hkvVec3::Unset();     // place of the camera
   hkvVec3 m_LastOffset = hkvVec3::Unset();  // from the avatar to the camera
   hkvVec3 m_LastPlace;                      // of the avatar
   bool m_IsPlaced = false;                  // he was placed elsewhere in the last frame
+  float m_LastGlance = 0.0f;                // degrees by which the view was off the player's hand
   float m_LastYaw = 0.0f;                   // degrees
   float m_HandRestSeconds = 0.0f;           // time since the player has turned the view
 };

@@ -83,7 +83,7 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether somebody runs at the target. Who stands or walks behind his back has a mark over his head.
+// Returns whether the enemy runs at the target. The target may hide slower ones: the mark over their heads is enough.
 static bool IsChargedBy(const Enemy& enemy, const Body& target)
 {
   constexpr float kRun = 250.0f;  // cm per second

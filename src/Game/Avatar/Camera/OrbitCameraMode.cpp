@@ -255,6 +255,7 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
     return;
   const Angles before = m_Wanted;
   HandleInput(seconds, isLast);
+  m_TurnInFrame += std::abs(m_Wanted.yaw - before.yaw);
   m_Shoulder.restSeconds = m_Wanted != before ? 0.0f : m_Shoulder.restSeconds + seconds;
   if (isLast)
   {

@@ -147,6 +147,7 @@ private:
   Angles m_Base;                  // angles of the target when the camera last turned with it
   hkvVec2 m_Stick;                // position of the stick that turns the camera, in the last step
   Angles m_Pushed;                // turn that the stick has asked for since it was pushed
+  float m_TurnInFrame = 0.0f;     // degrees by which the player has turned the view
   float m_TurnInTakedown = 0.0f;  // degrees by which the player has turned the view since the takedown began
   hkvVec3 m_PointToSee;           // the camera turns to this point while m_SecondsToTurn is positive
   float m_SecondsToTurn = 0.0f;

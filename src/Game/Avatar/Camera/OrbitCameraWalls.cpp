@@ -349,7 +349,7 @@ bool OrbitCameraMode::HasViewBeside(float side, float space, float ahead) const
 
 // The camera always looks over the same shoulder, so that the player knows where to look past the target. Only a wall
 // there, which would fill half of the picture, moves it over the other one, until the target has left the wall. While
-// he stands, the camera stays where it is.
+// he stands, the camera stays where it is, unless the player looks around. In danger, he may aim.
 void OrbitCameraMode::ChooseSide()
 {
   constexpr float kPatience = 0.3f, kPatienceToReturn = 0.8f;  // seconds
@@ -359,10 +359,11 @@ void OrbitCameraMode::ChooseSide()
   constexpr float kTimeToSettle = 0.5f;                        // seconds after the last step
   const bool isMoving = m_TargetMotion.GetLength() > kSlow * m_FrameSeconds;
   m_SecondsStanding = isMoving ? 0.0f : m_SecondsStanding + m_FrameSeconds;
+  const bool isLookingAround = m_Calm > 0.5f && m_Shoulder.restSeconds < kTimeToSettle;
   if (IsInCover())
     m_IsMirrored = false;  // covers have sides of their own
   else if (GetPhysicsScene() && m_Manager.GetCurrentModeId() != kCameraMode_Teleport && m_WantedOffset.side != 0.0f &&
-           m_SecondsStanding < kTimeToSettle && !m_Manager.IsPlayerAiming())
+           (isLookingAround || m_SecondsStanding < kTimeToSettle) && !m_Manager.IsPlayerAiming())
   {
     const float side = GetUsualOffset().side;
     const bool isBesideWall =
@@ -521,12 +522,12 @@ void OrbitCameraMode::KeepGlance()
 // a wall, it can't look away from the wall then. In danger, the player must be able to aim everywhere.
 void OrbitCameraMode::GlanceAtTarget()
 {
-  constexpr float kRate = 12.0f;  // per second
-  // Degrees per second. The view may turn faster while the player turns it anyway.
-  constexpr float kFastest = 58.0f, kFastestInTurn = 600.0f;
-  constexpr float kSecondsAfterTurn = 0.5f;
+  constexpr float kRate = 12.0f;       // per second
+  constexpr float kFastest = 58.0f;    // degrees per second,
+  constexpr float kTurnFactor = 1.2f;  // and so much of the player's own turn, which hides a faster one
   constexpr float kSeenAngle = 36.0f;  // largest degrees aside that show him well
   constexpr float kCalmRate = 4.0f;    // per second
+  const float turn = std::exchange(m_TurnInFrame, 0.0f);
   const bool isThreatened = IsThreatened(m_TargetPosition);
   m_Calm = std::lerp(m_Calm, isThreatened ? 0.0f : 1.0f, std::min(kCalmRate * m_FrameSeconds, 1.0f));
   if (isThreatened)
@@ -536,8 +537,7 @@ void OrbitCameraMode::GlanceAtTarget()
   const float missing = std::clamp(std::abs(angle) - kSeenAngle, 0.0f, kFullGlance);
   const float wanted = m_WantedOffset.distance < kNear ? 0.0f : std::copysign(missing, angle);
   const float share = MustHoldView() ? 0.0f : std::min(kRate * m_FrameSeconds, 1.0f);
-  const bool isTurning = m_Shoulder.restSeconds < kSecondsAfterTurn;
-  const float fastest = (isTurning ? kFastestInTurn : kFastest) * m_FrameSeconds;
+  const float fastest = kFastest * m_FrameSeconds + kTurnFactor * turn;
   m_Glance += std::clamp((wanted - m_Glance) * share, -fastest, fastest);
 }
 
