@@ -3,6 +3,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
+#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -275,6 +276,8 @@ void TargetMarkers::ShowOtherwise(Avatar& avatar, NoticePreview& preview, float 
 void TargetMarkers::ShowLure(float alpha)
 {
   constexpr hkvVec3 kAboveBeacon(0.0f, 0.0f, 80.0f);
+  if (CountGuardsLeft() == 0)  // a gift in hand means nothing in a quiet talk
+    return SetAlpha(0.0f);
   ShowTargetMarker(kMarker_LureBeacon, m_Target.target, nullptr, alpha);
   if (m_WouldEnemyReactToLure || !m_IsLureBlinkVisible)
     Hide(kMarker_LureUnheard);
