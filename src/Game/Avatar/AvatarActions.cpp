@@ -23,6 +23,7 @@
 namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
+constexpr const char* kOpenDoorSneakClip = "pla_open_door_01_sneak";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
 constexpr float kPatience = 0.5f;       // seconds for which a request waits until the avatar is free
 // When the avatar can act again, or aims a leap, the selection needs a moment, and some frames, to find what is there.
@@ -68,7 +69,7 @@ bool Avatar::IsCastingRangedSkill() const
 
 bool Avatar::IsOpeningDoor() const
 {
-  return IsPlayingOneShotNamed(kOpenDoorClip);
+  return IsPlayingOneShotNamed(kOpenDoorClip) || IsPlayingOneShotNamed(kOpenDoorSneakClip);
 }
 
 bool Avatar::IsFree() const
@@ -553,7 +554,7 @@ void Avatar::OnZoomTogglePressed()
 
 void Avatar::PlayOpenDoor(VaelDoor& door)
 {
-  AnimPlayRequest request(kOpenDoorClip);
+  AnimPlayRequest request(IsSneaking() ? kOpenDoorSneakClip : kOpenDoorClip);
   request.m_vTargetPosition = GetPosition();
   request.m_vTargetDirection = Flatten(door.GetBoundingBox().GetCenter() - GetPosition());
   PlayAnimation(request);
