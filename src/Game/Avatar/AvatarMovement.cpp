@@ -105,7 +105,8 @@ void Avatar::MoveNormally()
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
   const hkvVec3 lunge = m_vDesiredMove.IsZero() || IsBlowDue() ? GetWayToVictim() : hkvVec3();
-  m_IsLunging = !lunge.IsZero();
+  if (std::exchange(m_IsLunging, !lunge.IsZero()) != m_IsLunging)
+    UpdateSneakSpeeds();
   const hkvVec3 wanted = m_IsLunging ? lunge : m_vDesiredMove;
   const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
   Move(move.x, move.y);
@@ -179,10 +180,11 @@ void Avatar::PlaceAt(const hkvVec3& position)
 
 void Avatar::UpdateSneakSpeeds()
 {
+  const float lunge = m_IsLunging ? 2.0f : 1.0f;  // as fast as when he runs
   const SkillManager& skills = GetSkillManager();
   const float buff = skills.IsSkillActive("speedbuff") ? skills.GetBoostFactor("speedbuff_movementspeed_boost") : 1.0f;
   ApplySneakSpeeds(buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
-                   buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
+                   lunge * buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
 }
 
 // Sets the playback speed of the sneaking clips, so that the feet don't slide.
