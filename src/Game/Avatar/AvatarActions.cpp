@@ -102,8 +102,9 @@ bool Avatar::IsAboutToDrain(const Enemy& victim) const
 float Avatar::GetDrunkShare(const Enemy& victim) const
 {
   const float before = victim.m_DrunkShare < 1.0f ? victim.m_DrunkShare : 0.0f;
-  const float held = std::clamp(m_fKillHoldTime, 0.0f, kDrainHoldTime);
-  return std::min(before + held / std::max(GetSkillManager().GetValue("drain_length"), kDrainHoldTime), 1.0f);
+  const float rest = (1.0f - before) * GetSkillManager().GetValue("drain_length");
+  const float seconds = kDrainHoldTime + std::max(rest - kDrainHoldTime, InstantKillManager::kTimeToBite);
+  return before + (1.0f - before) * std::clamp(m_fKillHoldTime, 0.0f, kDrainHoldTime) / seconds;
 }
 
 // While the player keeps the control held after a leap, he still aims, but a press strikes first if the avatar has

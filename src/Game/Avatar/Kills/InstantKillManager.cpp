@@ -330,10 +330,10 @@ static void ExplainBrokenDrain()
     GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
 }
 
-// Players let go when the bar looks full, so the last tenth doesn't count.
+// Players let go when the bar looks full, so the last fifth doesn't count.
 void InstantKillManager::AbortDrain()
 {
-  constexpr float kLooksFull = 0.9f;
+  constexpr float kLooksFull = 0.8f;
   ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
   if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag) || (m_pVictim && m_pVictim->m_DrunkShare >= kLooksFull))
     return;

@@ -1,7 +1,10 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Scene/Object3D.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/Avatar/Experience/XPSystem.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Cutscenes/NodeClass.h"
@@ -9,6 +12,9 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/VaelGame.h"
+
+#include <algorithm>
+#include <cfloat>
 
 // Nodes that show something to the player
 
@@ -88,32 +94,31 @@ public:
     Enemy* victim = FindVictim();
     if (!victim)
       return;
-    if (victim->m_DrunkShare >= 1.0f)
-      victim->m_DrunkShare = 0.0f;
-    SetRemainingTime(m_Length * (1.0f - victim->m_DrunkShare));
+    SetRemainingTime(std::max(m_Length * (1.0f - victim->m_DrunkShare), InstantKillManager::kTimeToBite));
   }
   void OnResume() override {}
   void ExecEachFrame() override
   {
     if (m_Length <= 0.0f)
       AppendErrorText("Length", "Length must be >0");
-    else if (!KeepShare() && GetGUIIngame())
+    else if (Enemy* victim = FindVictim())
+      Drink(*victim);
+    else if (GetGUIIngame())
       GetGUIIngame()->SetProgressBar(GetProgress());
   }
   void OnEnd() override
   {
-    if (!KeepShare() && GetGUIIngame())
+    if (!FindVictim() && GetGUIIngame())
       GetGUIIngame()->FadeOutProgressBar();
   }
 
 private:
   Enemy* FindVictim() { return m_EngineObjectID.IsEmpty() ? nullptr : GetObject<Enemy>(); }
-  bool KeepShare()  // returns false if nobody is drunk from
+  // Spreads what is left over the remaining time, so that the bar is full when the drink ends.
+  void Drink(Enemy& victim) const
   {
-    Enemy* victim = FindVictim();
-    if (victim)
-      victim->m_DrunkShare = GetProgress();
-    return victim;
+    const float share = Vision::GetTimer()->GetTimeDifference() / std::max(GetRemainingTime(), FLT_MIN);
+    victim.m_DrunkShare += (1.0f - victim.m_DrunkShare) * std::min(share, 1.0f);
   }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
