@@ -64,7 +64,8 @@ bool Enemy::SurviveBlow()
 
 bool Enemy::TakeBlow()
 {
-  const bool hasSurvived = IsRecovering() || SurviveBlow();
+  const bool isCounted = m_IsBeingKilled && IsRecovering();
+  const bool hasSurvived = isCounted || SurviveBlow();
   if (!hasSurvived)
     m_HitPoints = std::min(m_HitPoints, 0);
   else if (m_IsBeingKilled && !StaysOnFeet())
