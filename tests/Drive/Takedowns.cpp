@@ -58,6 +58,13 @@ bool FindTop(hkvVec3& place)
   return top.has_value();
 }
 
+bool IsSitting(const Enemy& guard)
+{
+  constexpr float kSittingHeight = 35.0f;  // of the head above the hips
+  return guard.IsRagdollEnabled() &&
+         guard.GetBonePosition(BONE_HEAD).z - guard.GetBonePosition(BONE_HIPS).z > kSittingHeight;
+}
+
 // Puts the guard at an odd place and the player within reach of him, maybe above him. The guard looks away, because his
 // shots would end a drain.
 void PlacePair(OddPlaces& tour, Enemy& guard)
@@ -105,6 +112,8 @@ void Driver::CheckTakedown(const Enemy& guard, bool drains, const VString& where
     RunSeconds(kTimeToFall);
     if (guard.IsRagdollEnabled() && OddPlaces::IsPierced(guard))
       Fail(kill + " leaves the guard in something " + where);
+    if (IsSitting(guard))
+      Fail(kill + " leaves the guard sitting " + where);
   }
   PlayerHands::Release(PlayerHands::Command::Use);
 }

@@ -91,3 +91,24 @@ void CharacterRagdoll::RunSleepTest(const hkvVec3& position, float seconds)
   PutToSleep();
   RestartSleepTest(position);  // prepares the next test, in case something wakes the body
 }
+
+void CharacterRagdoll::LayDown(float seconds)
+{
+  constexpr float kSittingHeight = 35.0f;  // of the head above the hips
+  constexpr float kRestingSpeed = 20.0f;   // cm/s
+  constexpr float kPush = 150.0f;          // cm/s, in turn to the left and to the right
+  constexpr float kPause = 0.5f;           // seconds between two pushes
+  const NxActor *left = FindActor("LeftArm"), *right = FindActor("RightArm"), *head = FindActor("Head");
+  NxActor* chest = FindActor("Spine2");
+  m_SecondsUntilPush -= seconds;
+  if (getenv("NOLAY"))
+    return;
+  if (!left || !right || !head || !chest || m_PushesLeft == 0 || m_SecondsUntilPush > 0.0f ||
+      head->GetGlobalPosition().z - m_Actors.front()->GetGlobalPosition().z < kSittingHeight ||
+      chest->GetLinearVelocity().GetLength() > kRestingSpeed)
+    return;
+  const hkvVec3 side = Flatten(left->GetGlobalPosition() - right->GetGlobalPosition()).GetNormalized();
+  chest->SetLinearVelocity(m_PushesLeft % 2 == 0 ? side * kPush : side * -kPush);
+  m_SecondsUntilPush = kPause;
+  --m_PushesLeft;
+}

@@ -36,6 +36,8 @@ public:
   // Puts the actors to sleep once the body has stayed in one place for some seconds.
   void RestartSleepTest(const hkvVec3& position);
   void RunSleepTest(const hkvVec3& position, float seconds);
+  // Pushes a body over that comes to rest sitting, against a wall or on an elbow. It would look alive.
+  void LayDown(float seconds);
 
   bool m_IsEnabled = false;
 
@@ -57,4 +59,6 @@ private:
   hkvVec3 m_DrawnOffset;  // distance of the drawn body from the actors; shrinks after a move
   hkvVec3 m_RestingPosition;
   float m_SecondsUntilSleep = 0.0f;
+  float m_SecondsUntilPush = 0.0f;
+  int m_PushesLeft = 6;  // then the place has no room for a lying body
 };

@@ -165,7 +165,9 @@ void PhysicalCharacter::UpdateRagdoll()
   const VProfilingScope profiling(g_CharacterProfiling.ragdoll);
   if (ragdoll.m_IsEnabled)
   {
-    ragdoll.RunSleepTest(GetPosition(), Vision::GetTimer()->GetTimeDifference());
+    const float seconds = Vision::GetTimer()->GetTimeDifference();
+    ragdoll.LayDown(seconds);
+    ragdoll.RunSleepTest(GetPosition(), seconds);
     FollowRagdoll();
   }
   else if (ragdoll.m_IsArmed)
