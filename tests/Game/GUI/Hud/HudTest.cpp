@@ -161,18 +161,29 @@ TEST_F(HudTest, RewardsAndSubtitlesWaitBehindAMenu)
   EXPECT_EQ(GetTextsOnScreen(), "line\n");
 }
 
-TEST_F(HudTest, RewardsWaitForTheEndOfAScene)
+TEST_F(HudTest, OnlySubtitlesStayOverAScene)
 {
+  m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
+  const auto showEverything = [this] {
+    GetHud().ShowEventText("reward");
+    GetHud().SetXpProgress(0.5f);
+    GetHud().QueueNotice("ui_notice_ai_hostile");
+    GetHud().AnswerWithNotice("ui_notice_no_skill");
+    GetHud().ShowTutorialMessage("infotext_walk", "");
+    GetHud().SetProgressBar(0.5f);
+    GetHud().SetMissionMarker("clock", {500, 0, 100});
+    GetHud().ShowSubtitle("line");
+    RunSeconds(0.5f);
+  };
+  showEverything();
   GetGame().PushBlock(BlockKind::Gui);
-  GetHud().ShowEventText("reward");
-  GetHud().SetXpProgress(0.5f);
-  GetHud().ShowSubtitle("line");
+  showEverything();
+  for (const HudElement& element : GetHudElements())
+    EXPECT_TRUE(element.dialog->GetFileName().Contains("DialogSubtitle")) << element.dialog->GetFileName().AsChar();
   RunSeconds(5.0f);
-  EXPECT_EQ(GetTextsOnScreen(), "line\n");
-  EXPECT_FALSE(FindDialog("XpProgress")->IsVisible());
   GetGame().PopBlock(BlockKind::Gui);
   RunSeconds(0.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("reward"));
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("reward")) << "the player hasn't read it yet";
   EXPECT_TRUE(FindDialog("XpProgress")->IsVisible());
 }
 
