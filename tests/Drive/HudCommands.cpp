@@ -87,7 +87,10 @@ void OperateHud(const ConsoleArgs& args)
   GUIIngame& hud = *GetGUIIngame();
   const VString operation = args.GetString(1);
   const VString text = args.JoinFrom(2);
-  if (operation == "event")
+  Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar && (operation == "hurt" || operation == "award"))
+    ConsolePrint("%s: there is no avatar", args.GetString(0));
+  else if (operation == "event")
     hud.ShowEventText(text);
   else if (operation == "subtitle")
     hud.ShowSubtitle(text);
@@ -105,9 +108,9 @@ void OperateHud(const ConsoleArgs& args)
   else if (operation == "goal")
     VaelGame::Get()->UpdateMissionGoalPosition("drive", "", {args.GetFloat(2), args.GetFloat(3), args.GetFloat(4)});
   else if (operation == "hurt")
-    VaelGame::Get()->m_Avatar->m_Health.StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
+    avatar->m_Health.StartDamageOverTime(args.GetFloat(2), args.GetFloat(3));
   else if (operation == "award")
-    VaelGame::Get()->m_Avatar->AddExperience("ui_notice_xp_special", args.GetInt(2), 0, false);
+    avatar->AddExperience("ui_notice_xp_special", args.GetInt(2), 0, false);
   else if (operation == "challenge")
     VaelGame::Get()->m_ChallengeMode = args.GetInt(2) != 0;
   else if (operation == "reset")
@@ -162,11 +165,11 @@ void RegisterHudCommands()
       "active skills and the speed of time",
       OperateSkills);
   new AvatarCommand("drive_health", "print the avatar's hit points", PrintHealth);
-  new AvatarCommand("drive_hud",
-                    "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
-                    "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset | "
-                    "watch: tell how often elements have covered each other since the first call",
-                    OperateHud);
+  new ConsoleCommand("drive_hud",
+                     "event TEXT | subtitle TEXT | tutorial ID | lesson ID | choice ID... | ask ID | goal X Y Z | "
+                     "hurt DAMAGE SECONDS | award XP | challenge 0/1 | reset | "
+                     "watch: tell how often elements have covered each other since the first call",
+                     OperateHud);
   new ConsoleCommand("drive_dialog", "NAME [ITEM TEXT]...: open a dialog file; without a name close them all",
                      ShowDialogFile);
 }
