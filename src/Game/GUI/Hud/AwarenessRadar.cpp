@@ -375,7 +375,7 @@ void AwarenessRadar::TellState()
   GUIIngame& hud = *GetGUIIngame();
   hud.WithdrawNotice(isHostile ? "ui_notice_ai_suspicious" : "ui_notice_ai_hostile");  // true no longer
   hud.QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
-  if (isHostile)  // "No hunt since the last goal" must not come up in a hunt
+  if (isHostile)  // "No alarm since the last goal" must not come up in a hunt
     hud.DropWaitingEventTexts();
 }
 

@@ -211,12 +211,12 @@ TEST_F(HudTest, AnAlarmDoesNotWaitForTheWordThatSomebodyHeardSomething)
 
 TEST_F(HudTest, RewardsThatWaitDoNotComeUpInAHunt)
 {
-  for (const char* text : {"1", "2", "3", "No hunt"})
+  for (const char* text : {"1", "2", "3", "No alarm"})
     GetHud().ShowEventText(text);
   RunSeconds(1.0f);
   GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Hostile);
   RunSeconds(3.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(HasSubstr("No hunt")));
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(HasSubstr("No alarm")));
 }
 
 TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
