@@ -362,6 +362,12 @@ void AwarenessRadar::FadeRingBehindPeople()
 void AwarenessRadar::SetAwarenessState(int state)
 {
   SetMusicIntensity(m_IsHuntOn ? Hostile : state);
+  const bool hasOnlyVictimHeard = state == Normal && m_State == Suspicious && GetInstantKillManager().IsRunning();
+  if (hasOnlyVictimHeard)
+  {
+    m_ToldState = Normal;
+    GetGUIIngame()->WithdrawNotice("ui_notice_ai_suspicious");
+  }
   m_State = state;
   m_HasNewState = true;
   if (state != Normal && state != std::exchange(m_ToldState, state))
