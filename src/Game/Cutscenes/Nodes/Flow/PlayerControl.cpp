@@ -1,6 +1,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Messages.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
@@ -97,13 +98,21 @@ private:
     avatar->SetSneaking(false);
     avatar->SetMoveType(MOVE_NORMAL);
   }
+  static bool StandsBeforeSomebody(const Avatar& avatar)
+  {
+    constexpr float kTalkingDistance = 200.0f;
+    for (const Enemy& enemy : EnemyRange())
+      if (enemy.IsActive() && enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) < kTalkingDistance)
+        return true;
+    return false;
+  }
   // After a talk, he stands until the player moves him: at once, he would have his face in somebody's apron.
   void LetAvatarSneakAgain() const
   {
     auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
     if (!avatar || !avatar->IsAlive())
       return;
-    if (m_Borders == Lock::Lock)
+    if (m_Borders == Lock::Lock && StandsBeforeSomebody(*avatar))
       return avatar->SneakWithNextStep();
     avatar->SetSneaking(true);
     avatar->SetMoveType(MOVE_SNEAK);
