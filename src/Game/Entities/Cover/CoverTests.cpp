@@ -5,6 +5,7 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
+#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -45,6 +46,19 @@ bool HidesStanding(const CoverCandidate& cover)
   constexpr hkvVec3 kHead(0.0f, 0.0f, 170.0f);
   constexpr float kToWall = 35.0f, kRadius = 10.0f;
   return !IsCoverSphereFree(cover.target - cover.wallNormal * kToWall + kHead, kRadius);
+}
+
+bool IsInUvLight(const hkvVec3& place)
+{
+  constexpr float kArmsLength = 45.0f;
+  constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f), kChest(0.0f, 0.0f, 100.0f);
+  constexpr hkvVec3 kPartsOfBody[] = {kFeet,
+                                      kChest,
+                                      kChest + hkvVec3(kArmsLength, 0.0f, 0.0f),
+                                      kChest - hkvVec3(kArmsLength, 0.0f, 0.0f),
+                                      kChest + hkvVec3(0.0f, kArmsLength, 0.0f),
+                                      kChest - hkvVec3(0.0f, kArmsLength, 0.0f)};
+  return std::ranges::any_of(kPartsOfBody, [&](const hkvVec3& part) { return UvLight::IsLit(place + part); });
 }
 
 static NxCapsule MakeCapsule(const hkvVec3& feet, float radius)
@@ -165,6 +179,11 @@ void CoverFinder::FilterPlaces()
   keep(kCoverProfiling_Width, [this](const CoverCandidate& candidate) { return IsWallWide(candidate); });
   for (CoverCandidate& candidate : m_Candidates)
     candidate.side = GetCoverSide(candidate.wallNormal);
+}
+
+void CoverFinder::FilterByLight()
+{
+  std::erase_if(m_Candidates, [](const CoverCandidate& candidate) { return IsInUvLight(candidate.target); });
 }
 
 // Raises the target until the avatar has enough room, but at most by the height of a stair.

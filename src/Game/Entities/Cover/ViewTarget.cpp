@@ -12,7 +12,6 @@
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -204,20 +203,11 @@ bool CoverFinder::IsTooNear(const hkvVec3& place) const
   return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
 }
 
-// True for a place where ultraviolet light reaches any part of the avatar. He burns in it and can't leap away. A lure
-// may lie there.
+// True if it would be dangerous to leap there, because he burns in ultraviolet light and can't leap away. A lure may
+// lie there.
 bool CoverFinder::IsInDanger(const hkvVec3& place) const
 {
-  constexpr float kArmsLength = 45.0f;
-  constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f);
-  constexpr hkvVec3 kPartsOfBody[] = {kFeet,
-                                      kChest,
-                                      kChest + hkvVec3(kArmsLength, 0.0f, 0.0f),
-                                      kChest - hkvVec3(kArmsLength, 0.0f, 0.0f),
-                                      kChest + hkvVec3(0.0f, kArmsLength, 0.0f),
-                                      kChest - hkvVec3(0.0f, kArmsLength, 0.0f)};
-  return m_IsAiming &&
-         std::ranges::any_of(kPartsOfBody, [&](const hkvVec3& part) { return UvLight::IsLit(place + part); });
+  return m_IsAiming && IsInUvLight(place);
 }
 
 bool CoverFinder::IsFree(const hkvVec3& place) const
