@@ -231,7 +231,7 @@ static float GetNearRadius()
 // Collision meshes are hollow, so whoever is in one touches nothing. But he has passed its surface.
 void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 {
-  constexpr float kFastestStep = 2.0f * kTeleportSpeed;  // a longer one is a cut
+  constexpr float kFastestStep = 1.2f * kTeleportSpeed;  // a longer one is a cut
   const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
   const hkvVec3 eye = GetMainCamera()->GetPosition(), before = std::exchange(m_LastEye, eye);
   const float step = before.IsValid() ? eye.GetDistanceTo(before) : 0.0f;
