@@ -190,16 +190,20 @@ TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
       "locaTextNameChoiceNegative='choice_no'/>"
       "<ConditionNode nodeId='2' ands='1:positive' Flag='yes' Scope='SCENE'/>"
       "<ConditionNode nodeId='3' ands='1:negative' Flag='no' Scope='SCENE'/>";
-  m_Cutscene = StartCutscene(choice);
-  RunSeconds(0.5f);  // a player who skips the lines must not choose an answer by accident
-  EXPECT_TRUE(GetGame().m_IsSkipBlocked);
-  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 1.0f);
-  VInput::InjectControl(GetControlCode("CT_PAD_A"), 1.0f);
-  RunFrames(3);
-  VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 0.0f);
-  VInput::InjectControl(GetControlCode("CT_PAD_A"), 0.0f);
-  RunFrames(2);
   ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
+  m_Cutscene = StartCutscene(choice);
+  for (const float secondsToRead : {0.5f, 1.5f})  // a player who skips the lines must not choose an answer by accident
+  {
+    EXPECT_FALSE(flags.IsFlagSet("yes"));
+    RunSeconds(secondsToRead);
+    EXPECT_TRUE(GetGame().m_IsSkipBlocked);
+    VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 1.0f);
+    VInput::InjectControl(GetControlCode("CT_PAD_A"), 1.0f);
+    RunFrames(3);
+    VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 0.0f);
+    VInput::InjectControl(GetControlCode("CT_PAD_A"), 0.0f);
+    RunFrames(2);
+  }
   EXPECT_TRUE(flags.IsFlagSet("yes"));
   EXPECT_FALSE(flags.IsFlagSet("no"));
   EXPECT_FALSE(GetGame().m_IsSkipBlocked);

@@ -63,7 +63,8 @@ void VaelInputMap::Update()
   const float seconds = GetGameGlobals()->GetGameTimer().GetTimeDifference();
   if (m_SecondsToNotice > 0.0f)
   {
-    m_SecondsToNotice -= seconds;
+    constexpr float kLongestGlance = 0.1f;  // a frame that takes longer shows the screen no more than once
+    m_SecondsToNotice -= std::min(seconds, kLongestGlance);
     if (PeekTriggerState(kTrigger_Confirm) != 0.0f)  // whoever presses it again and again still means the game
       m_SecondsToNotice = std::max(m_SecondsToNotice, m_PauseToNotice);
     HoldBackControls();

@@ -150,11 +150,12 @@ private:
   // Choosing
   void OpenDialog()
   {
+    constexpr float kSecondsToNoticeAnswers = 1.0f;  // an answer can't be taken back
     std::array<VString, GUIIngame::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
     if (VaelInputMap* input = GetInputMap())  // the player may still be skipping the lines before
-      input->BeginScreen(GameMode::kSecondsToNoticeText);
+      input->BeginScreen(kSecondsToNoticeAnswers);
     if (GUIIngame* hud = GetGUIIngame())
       m_Selected = hud->ShowPlayerChoice(texts, m_Available);
     if (m_Selected != kNone)
