@@ -171,8 +171,11 @@ void Avatar::CarryOutLateRequest()
   constexpr float kLongestFrame = 0.1f;  // longer frames count less, because the selection needs some of them
   if (m_LateActions == 0)
     return;
-  // A click during a leap strikes when the avatar arrives, and a leap follows a takedown, however early they come.
-  if (IsLeapDue() ? !GetInstantKillManager().NeedsAvatar() : !m_bTeleporting)
+  // A click during a leap strikes when the avatar arrives, and a leap follows a takedown, however early they come. They
+  // also wait for the selection, which needs some frames to look round.
+  const bool isInMove = IsLeapDue() ? GetInstantKillManager().NeedsAvatar() : m_bTeleporting;
+  const bool isLookingRound = !HasLookedRound() && m_TimeToLookRound < kTimeToLookRound;
+  if (!isInMove && !isLookingRound)
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   // He has clicked during a leap with the leap's control held, and there is nobody to strike.
   if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
