@@ -105,7 +105,8 @@ void Avatar::MoveNormally()
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
   const hkvVec3 lunge = m_vDesiredMove.IsZero() || IsBlowDue() ? GetWayToVictim() : hkvVec3();
-  if (std::exchange(m_IsLunging, !lunge.IsZero()) != m_IsLunging)
+  const bool isLunging = !lunge.IsZero();
+  if (std::exchange(m_IsLunging, isLunging) != isLunging)
     UpdateSneakSpeeds();
   const hkvVec3 wanted = m_IsLunging ? lunge : m_vDesiredMove;
   const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
