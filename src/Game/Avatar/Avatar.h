@@ -370,6 +370,7 @@ private:
   bool m_bCoverMoveStarted = false;     // since the cover control was pressed
   float m_fTimeToCoverSearch = 0.0f;    // seconds until the held control searches again
   float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover
+  hkvVec3 m_CornerInput;                // desired move at the last corner of the cover, while the player keeps to it
   bool m_bLeaveCoverAfterLoad = false;  // set after loading; the avatar then leaves cover unless its control is held
   VSmartPtr<LedgeOccupancy> m_pLedgeToken;  // held while the avatar uses a ledge
   hkvVec3 m_vClimbPosition;                 // first on the ledge, then beyond the railing

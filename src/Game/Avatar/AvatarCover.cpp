@@ -126,7 +126,10 @@ bool Avatar::FindCoverSwitch(float direction)
       !VaelGame::Get()->GetCoverFinder().FindSneakPosition(m_CoverTarget, direction))
     return false;
   if (lastNormal.GetAngleBetween(Flatten(m_CoverTarget.wallNormal)) > kCornerAngle)
+  {
     m_fCornerTimeLeft = kCornerSeconds;
+    m_CornerInput = m_vDesiredMove;
+  }
   return true;
 }
 
@@ -197,6 +200,7 @@ void Avatar::EnterCover()
 {
   m_eMoveState = AvatarMoveState::InCover;
   m_fCornerTimeLeft = 0.0f;
+  m_CornerInput = {};
   ForceStatePathTo(GetState(BodyState::WalkRunCover));
   SetMoveType(MOVE_COVER);
   GetCamera().SwitchModeWithTarget(this, GetCoverCameraMode(m_fCoverSideSign));

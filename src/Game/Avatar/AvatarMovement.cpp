@@ -113,17 +113,23 @@ void Avatar::MoveNormally()
   Move(move.x, move.y);
 }
 
-// Moves the avatar along the wall. Input towards or away from the wall has no effect.
+// Moves the avatar along the wall. Input towards or away from the wall has no effect. Behind a corner, the input that
+// has led there doesn't lead back, or he would go to and fro.
 void Avatar::MoveInCover()
 {
   constexpr float kWidestAngle = 80.0f;  // between the input and the wall, in degrees
   constexpr float kStep = 10.0f;
   constexpr float kPace = 0.2f;
+  constexpr float kSameInput = 45.0f;  // degrees
   if (TurnCorner())
     return;
+  if (m_vDesiredMove.IsZero() || m_vDesiredMove.GetAngleBetween(m_CornerInput) > kSameInput)
+    m_CornerInput = {};
   const hkvVec3 towardsWall(m_CoverTarget.side.y, -m_CoverTarget.side.x, 0);
   const auto side = static_cast<float>(-TurnSign(towardsWall, m_vDesiredMove));
-  const bool moves = side != 0.0f && std::abs(90.0f - m_vDesiredMove.GetAngleBetween(towardsWall)) <= kWidestAngle;
+  const bool leadsBack = !m_CornerInput.IsZero() && side != m_fCoverSideSign;
+  const bool moves =
+      side != 0.0f && !leadsBack && std::abs(90.0f - m_vDesiredMove.GetAngleBetween(towardsWall)) <= kWidestAngle;
   if (moves)
     m_fCoverSideSign = side;
 

@@ -71,6 +71,20 @@ TEST_F(CoverTest, TheCoverControlHoldsHimAtAWall)
   EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 
+TEST_F(CoverTest, TheInputThatLeadsRoundACornerDoesNotLeadBack)
+{
+  m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});
+  TakeCover();
+  Hold("CT_KB_D");
+  Hold("CT_KB_S");
+  RunSeconds(3.0f);
+  for (int i = 0; i < 10; ++i)
+  {
+    RunSeconds(0.2f);
+    EXPECT_NEAR(m_Avatar->GetPosition().x, 110 + 31, 12);
+  }
+}
+
 TEST_F(CoverTest, HeLooksPastTheNearerEndOfTheWall)
 {
   m_Scenery.AddSolidBox({-300, 100, 0}, {60, 190, 110});
