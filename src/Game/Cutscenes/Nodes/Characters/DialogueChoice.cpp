@@ -150,7 +150,7 @@ private:
   // Choosing
   void OpenDialog()
   {
-    constexpr float kSecondsToNoticeAnswers = 1.0f;  // an answer can't be taken back
+    constexpr float kSecondsToNoticeAnswers = 0.6f;  // an answer can't be taken back
     std::array<VString, GUIIngame::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
