@@ -177,9 +177,9 @@ void Avatar::CarryOutLateRequest()
   const bool isLookingRound = !HasLookedRound() && m_TimeToLookRound < kTimeToLookRound;
   if (!isInMove && !isLookingRound)
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
-  // He has clicked during a leap with the leap's control held, and there is nobody to strike.
-  if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions &&
-      !GetSelectionManager()->IsOffered(m_LateActions))
+  // He has clicked during a leap with the leap's control held, and there is nobody to strike. A door or another thing
+  // beside him isn't meant.
+  if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions)
     m_LateActions = kTeleportActions;
   // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing.
   if (m_LateActions & UsableActionType::Kill && WillVictimStand())
