@@ -166,12 +166,12 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
 }
 
 // A gift is for the guard who has the prompt, or at whom the player looks, and not for another at the edge of the
-// picture.
+// picture. A guard who walks behind a pillar loses the prompt.
 bool SelectionManager::IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const
 {
   constexpr float kBorder = 0.25f;  // fraction of the picture
-  return &enemy == m_Highlighted.object.Get() ||
-         (IsOnScreen(candidate.screenX, candidate.screenY, kBorder) && IsFaceOrChestInSight(enemy));
+  const bool hasPrompt = &enemy == m_Highlighted.object.Get();
+  return (hasPrompt || IsOnScreen(candidate.screenX, candidate.screenY, kBorder)) && IsFaceOrChestInSight(enemy);
 }
 
 // Choice

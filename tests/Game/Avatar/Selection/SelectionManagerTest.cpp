@@ -12,6 +12,7 @@
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "tests/Support/GuiGameTest.h"
+#include "tests/Support/PhysicsScenery.h"
 #include "tests/Support/ScreenTexts.h"
 
 #include <gmock/gmock.h>
@@ -244,7 +245,7 @@ TEST_F(SelectionManagerTest, ABlowStillReachesSomebodyWhoHasJustWalkedAway)
   GetInstantKillManager().Reset();
 }
 
-TEST_F(SelectionManagerTest, AGiftGoesToNobodyElseThanTheOneAtWhomThePlayerLooks)
+TEST_F(SelectionManagerTest, AGiftGoesOnlyToSomebodyInSightAtWhomThePlayerLooks)
 {
   SkillManager& skills = m_Avatar->GetSkillManager();
   GetGameGlobals()->SetFlag("skill_confuse");
@@ -258,9 +259,17 @@ TEST_F(SelectionManagerTest, AGiftGoesToNobodyElseThanTheOneAtWhomThePlayerLooks
   Spawn<Enemy>({500, 200, 0});
   RunSeconds(0.2f);
   EXPECT_TRUE(GetSelection().IsOffered(UsableActionType::Confuse));
-  Spawn<Enemy>({2000, 0, 0});
+  auto* other = Spawn<Enemy>({2000, 0, 0});
   RunSeconds(0.2f);
   EXPECT_FALSE(GetSelection().IsOffered(UsableActionType::Confuse));
+  other->DisposeObject();
+  RunSeconds(0.2f);
+  EXPECT_TRUE(GetSelection().IsOffered(UsableActionType::Confuse));
+
+  PhysicsScenery scenery;
+  scenery.AddSolidBox({400, 100, 0}, {420, 250, 300});
+  RunSeconds(1.0f);
+  EXPECT_FALSE(GetSelection().IsOffered(UsableActionType::Confuse)) << "a pillar hides him";
 }
 
 TEST_F(SelectionManagerTest, APressCountsWhenAShortMoveOfTheAvatarHasEnded)
