@@ -63,7 +63,7 @@ static ThreatAvoidanceSearchConfig AvoidFallenArmour()
   return {{}, 0.0f};
 }
 
-// Whoever runs into somebody steps aside.
+// True while the avatar steps aside because something or somebody has held him up.
 bool Walker::IsSteppingAside(const hkvVec3& position)
 {
   constexpr float kPatience = 1.5f, kTimeAside = 0.6f;  // seconds

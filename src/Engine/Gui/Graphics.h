@@ -31,7 +31,7 @@ public:
   const VGuiTransform& GetTransform() const { return m_State.transform; }
   float GetPixelsPerUnit() const { return m_PixelsPerUnit; }
 
-  // Transform and clip rectangle. Whoever changes them restores the state afterwards.
+  // Transform and clip rectangle. Code that changes them restores the state afterwards.
   struct State
   {
     VGuiTransform transform;

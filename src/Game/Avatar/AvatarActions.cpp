@@ -31,7 +31,8 @@ constexpr float kTimeToLookRound = 0.15f;  // seconds
 constexpr float kFramesToLookRound = 6.0f;
 // Marks a press that has had an effect, so that holding or releasing the control has none.
 constexpr float kPressIsConsumed = -FLT_MAX;
-// Marks a press that has begun a leap. Its release doesn't strike whoever stands there, but who holds on drinks.
+// Marks a press that has begun a leap. Releasing it doesn't strike the guard at the landing place, but holding it
+// drinks from him.
 constexpr float kPressHasLeapt = -0.15f;  // seconds
 
 bool IsPadInUse()
@@ -536,8 +537,9 @@ void Avatar::OnSneakTogglePressed()
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }
 
-// Sneaking has one pace only, so who presses the running control on his way wants to get up and run. If he has held it
-// since before he chose to sneak, he must press it again; after a cover, the avatar only crouches by himself.
+// Sneaking has one pace only, so a press of the running control while he moves makes the avatar get up and run. If he
+// has held it since before he chose to sneak, he must press it again; after a cover, the avatar only crouches by
+// himself.
 void Avatar::StandUpToRun()
 {
   const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;

@@ -187,7 +187,8 @@ void Avatar::PlaceAt(const hkvVec3& position)
 
 void Avatar::UpdateSneakSpeeds()
 {
-  const float lunge = m_IsLunging ? 2.0f : 1.0f;  // as fast as when he runs
+  constexpr float kLungeFactor = 2.0f;  // of the sneaking speed: about as fast as he runs
+  const float lunge = m_IsLunging ? kLungeFactor : 1.0f;
   const SkillManager& skills = GetSkillManager();
   const float buff = skills.IsSkillActive("speedbuff") ? skills.GetBoostFactor("speedbuff_movementspeed_boost") : 1.0f;
   ApplySneakSpeeds(buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),

@@ -293,7 +293,7 @@ TEST_F(SteererTest, AnOccupiedGoalCountsAsReachedFromNearby)
   EXPECT_EQ(m_Arrivals, 1);
 }
 
-// Whoever steps aside near the end of his path may pass it.
+// A character who steps aside near the end of his path may walk past that point.
 TEST_F(SteererTest, SomebodyWhoStandsBesideTheGoalKeepsNobodyFromIt)
 {
   AddOpenGround();

@@ -57,7 +57,7 @@ bool Enemy::SurviveBlow()
   if (m_HitPoints <= 1)
     return false;
   --m_HitPoints;
-  if (!StaysOnFeet())  // whoever is still behind an armour can strike again at once
+  if (!StaysOnFeet())  // an armour can be struck again at once
     m_RecoveryTime = kTimeToAct;
   return true;
 }
@@ -232,7 +232,7 @@ void Enemy::UpdateConfusion()
   m_ConfusionEffect->SetRotationMatrix(rotation);
 }
 
-// Who was bitten has left his weapon on the ground so far.
+// Also picks up the weapon that the enemy dropped when the avatar bit him.
 void Enemy::EndConfusion()
 {
   m_ConfusionTime = 0.0f;

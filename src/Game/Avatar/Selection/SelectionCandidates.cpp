@@ -127,8 +127,8 @@ bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
          (&enemy == m_LeaptTo.Get() && m_Time < m_LeapTime + kTimeToStrike);
 }
 
-// Who has turned to somebody wants to strike him, and to use nothing that lies behind his own back, unless he looks at
-// it.
+// True for a thing behind the avatar's back while he faces somebody whom he could strike: the player means that person.
+// What he looks at counts all the same.
 bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
 {
   const hkvVec3 way = candidate.position - m_Avatar->GetPosition();

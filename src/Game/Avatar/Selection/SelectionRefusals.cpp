@@ -43,8 +43,8 @@ void RefuseWithNotice(const char* textId, const VString& argument)
 
 // Presses without an effect
 
-// Returns the ID of a text that tells why the avatar doesn't strike somebody within reach, or null. Whom no blow hurts
-// is explained from any distance.
+// Returns the ID of a text that tells why the avatar doesn't strike somebody within reach, or null. That no blow hurts
+// an enemy is explained from any distance.
 const char* SelectionManager::ExplainMissedBlow(const Enemy& enemy) const
 {
   const bool isInReach = GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill");

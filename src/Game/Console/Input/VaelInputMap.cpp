@@ -65,7 +65,7 @@ void VaelInputMap::Update()
   {
     constexpr float kLongestGlance = 0.1f;  // a frame that takes longer shows the screen no more than once
     m_SecondsToNotice -= std::min(seconds, kLongestGlance);
-    if (PeekTriggerState(kTrigger_Confirm) != 0.0f)  // whoever presses it again and again still means the game
+    if (PeekTriggerState(kTrigger_Confirm) != 0.0f)  // repeated presses are still meant for the game
       m_SecondsToNotice = std::max(m_SecondsToNotice, m_PauseToNotice);
     HoldBackControls();
   }

@@ -210,9 +210,9 @@ void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
     ShowArrow(0.0f, enemy);
 }
 
-// In a challenge, each guard or camera that recognises the player causes a time penalty once. Civilians cause none, nor
-// does a guard who only feels the player behind his back: the walking armour, between the two blows that it takes. Who
-// recognises him in the middle of a takedown, when he can't hide, never costs him anything.
+// In a challenge, each guard or camera that recognises the player causes a time penalty once. Exceptions are civilians,
+// a guard who only feels the player behind his back (the walking armour, between the two blows that it takes), and
+// everybody who first recognises him during a takedown, when he can't hide.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;

@@ -180,7 +180,7 @@ void GUIIngame::UpdateEventText(float seconds)
   ShowWaitingEventTexts(*m_EventTextDialog);
 }
 
-// Whoever opens a menu while a guard notices him comes back to an alarm. In a fight, it is no worse than before.
+// Waits while a guard is about to recognise the avatar: the player would come back from the menu to an alarm.
 void GUIIngame::InviteToGifts(const VString& textId)
 {
   constexpr float kTimeToBeSeen = 8.0f;

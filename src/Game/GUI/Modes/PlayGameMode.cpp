@@ -91,7 +91,7 @@ void PlayGameMode::OnEnter()
   GetGUIIngame()->ResumeSubtitle();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
-  m_SecondsOfSkipHint = kTimeToReadSkipHint;  // whoever opens the menu in a scene may be looking for a way past it
+  m_SecondsOfSkipHint = kTimeToReadSkipHint;  // the player may have opened the menu to find a way past the scene
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
   {
     avatar->ApplyWorldSpeedup();

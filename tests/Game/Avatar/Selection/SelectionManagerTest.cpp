@@ -111,7 +111,7 @@ TEST_F(SelectionManagerTest, WhoHasTurnedToAGuardUsesNothingBehindHisBack)
   EXPECT_EQ(GetChoice(), button) << "the player looks at it";
 }
 
-// Who means a blow must not use what has just come up on the screen.
+// A press that is meant as a blow must not use a thing whose prompt has just come up.
 TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
 {
   GetGameGlobals()->SetFlag("skill_instant_kill");

@@ -35,7 +35,7 @@ public:
   }
 
 private:
-  // Whoever sneaks or leans on a cover keeps his posture.
+  // Has no effect while the avatar sneaks or is in cover.
   static void Stand(BodyState walking, BodyState standing)
   {
     Avatar* avatar = VaelGame::Get()->m_Avatar;

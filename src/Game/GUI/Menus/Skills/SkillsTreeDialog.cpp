@@ -48,7 +48,7 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   owner.Flicker(icon);
   if (!icon)
     return;
-  // Whoever confirms a branch that he hasn't learned yet wants its first gift: nothing else there can be learned.
+  // Confirming a branch of which nothing is learned yet asks for its first gift: no other can be learned there.
   const SkillManager* skills = FindSkillManager();
   const bool wantsToLearn = m_WasEnteredByClick ? IsMouseOnIcon() : skills && skills->CanLearnSkill(icon->GetIDName());
   OnIconFocused(icon->GetIDName(), wantsToLearn);
