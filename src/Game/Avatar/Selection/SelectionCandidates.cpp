@@ -127,6 +127,19 @@ bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
          (&enemy == m_LeaptTo.Get() && m_Time < m_LeapTime + kTimeToStrike);
 }
 
+// A player who has come up to a calm guard wants the guard, and not the bottle on the desk beside him, unless he looks
+// at it.
+SelectionPriority SelectionManager::GetPriority(const SelectionCandidate& candidate) const
+{
+  const VisTypedEngineObject_cl* object = candidate.object.Get();
+  const auto* enemy = VCast<Enemy>(object);
+  const bool isVictim = enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain);
+  if (isVictim && IsMeantByBlow(*enemy))
+    return SelectionPriority::Opponent;
+  const bool isWatched = isVictim ? IsAhead(enemy->GetPosition()) : m_IsOpponentInReach && IsUnderCrosshair(object);
+  return isWatched ? SelectionPriority::Watched : SelectionPriority::Normal;
+}
+
 // True for a thing behind the avatar's back while he faces somebody whom he could strike: the player means that person.
 // What he looks at counts all the same.
 bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
@@ -157,10 +170,8 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
   if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))
-  {
-    candidate.isOpponent = IsMeantByBlow(*enemy);
     MoveToMostCentralPart(enemy->GetBoundingBox(), candidate);
-  }
+  candidate.priority = GetPriority(candidate);
   ComputeScore(candidate);
   return true;
 }

@@ -105,12 +105,14 @@ private:
   // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
   bool IsWatched(const Enemy& enemy, float radius) const;
+  bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
   void FindWatched();
 
   // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
   static bool IsGoal(const VisTypedEngineObject_cl* object);
   bool IsMeantByBlow(const Enemy& enemy) const;
+  SelectionPriority GetPriority(const SelectionCandidate& candidate) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);

@@ -42,6 +42,12 @@ bool SelectionManager::IsWatched(const Enemy& enemy, float radius) const
          IsFaceOrChestInSight(enemy);
 }
 
+bool SelectionManager::IsAhead(const hkvVec3& position) const
+{
+  constexpr float kInFront = 0.5f;  // cosine of the angle to the avatar's direction
+  return Flatten(position - m_Avatar->GetPosition()).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront;
+}
+
 // Finds the nearest one, and the nearest attacker, who may stand behind him.
 void SelectionManager::FindWatched()
 {
@@ -87,7 +93,6 @@ const Enemy* SelectionManager::FindLungeTarget() const
 void SelectionManager::LookForOpponents()
 {
   constexpr float kNear = 450.0f;
-  constexpr float kInFront = 0.5f;                               // cosine of the angle to the avatar's direction
   constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
@@ -114,6 +119,6 @@ void SelectionManager::LookForOpponents()
         scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way, {.mask = kCollisionMask_Selection}))
       continue;
     m_IsOpponentNear = true;
-    m_IsOpponentAhead |= Flatten(way).GetNormalized().Dot(m_Avatar->GetDirection()) > kInFront;
+    m_IsOpponentAhead |= IsAhead(enemy.GetPosition());
   }
 }

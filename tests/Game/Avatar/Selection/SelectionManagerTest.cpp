@@ -245,6 +245,31 @@ TEST_F(SelectionManagerTest, ABlowStillReachesSomebodyWhoHasJustWalkedAway)
   GetInstantKillManager().Reset();
 }
 
+TEST_F(SelectionManagerTest, ACalmGuardWithinReachComesBeforeTheThingBesideHim)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  GetInstantKillManager().m_pAvatar = m_Avatar;
+  auto* guard = Spawn<Enemy>();
+  auto* thing = Spawn<VaelTrigger>();
+  constexpr hkvVec3 kBesideCrosshair(150, -30, 120), kUnderCrosshair(150, 0, 150);
+  const struct
+  {
+    hkvVec3 guard, thing;
+    const VisTypedEngineObject_cl* choice;
+  } kPlaces[] = {{{170, 80, 0}, kBesideCrosshair, guard},
+                 {{170, 80, 0}, kUnderCrosshair, thing},
+                 {{30, 180, 0}, kBesideCrosshair, thing}};
+  for (const auto& places : kPlaces)
+  {
+    guard->SetPosition(places.guard);
+    thing->SetPosition(places.thing);
+    RunSeconds(0.5f);
+    EXPECT_EQ(GetSelection().GetHighlightedObject(), places.choice) << "place " << &places - kPlaces;
+  }
+  GetInstantKillManager().Reset();
+}
+
 TEST_F(SelectionManagerTest, AGiftGoesOnlyToSomebodyInSightAtWhomThePlayerLooks)
 {
   SkillManager& skills = m_Avatar->GetSkillManager();
