@@ -188,21 +188,22 @@ private:
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     return avatar && avatar->GetPosition().GetDistanceTo(point->GetPosition()) < kReach;
   }
-  // Returns false while the player strikes, and gives him time to leap to the boss and to strike there. A boss who has
-  // been struck vanishes from the ground.
+  // Returns false while the player strikes. A boss whose weapon is lowered also gives him time to leap to him and to
+  // strike there. A boss who has been struck vanishes from the ground.
   bool TryToVanish()
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (enemy.m_IsBeingKilled || (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
-    if (avatar && avatar->IsTeleporting())
+    const bool isPatient = !enemy.IsRecovering() && !enemy.IsWeaponAnimationBusy();
+    if (isPatient && avatar && avatar->IsTeleporting())
     {
       m_SecondsToAct = kSecondsToAct;
       return false;
     }
     const bool isInDanger = avatar && avatar->IsAlive() && (avatar->IsAimingLeap() || IsInReachOf(*avatar));
-    if (!enemy.IsRecovering() && isInDanger && m_SecondsToAct > 0.0f)
+    if (isPatient && isInDanger && m_SecondsToAct > 0.0f)
     {
       m_SecondsToAct -= Vision::GetTimer()->GetTimeDifference();
       return false;
