@@ -146,6 +146,14 @@ VTextureObject* CubeMapHandle_cl::FindCapturedCubeMap(std::string_view name)
   return nullptr;
 }
 
+void CubeMapHandle_cl::RefreshZoneOf(const VisTypedEngineObject_cl& light)
+{
+  for (int i = 0; i < VisElementManager_cl::GetElementCount(); ++i)
+    if (auto* handle = VCast<CubeMapHandle_cl>(VisElementManager_cl::GetElement(i)))
+      if (handle->GetParentZone() == light.GetParentZone())
+        handle->ForceRefresh();
+}
+
 // Faces
 
 void CubeMapHandle_cl::Activate()
@@ -286,7 +294,7 @@ void CubeMapHandle_cl::StepPeriodicRefresh()
     return;
   BeginRefresh();
   m_SecondsSinceRefresh = m_fUpdateInterval > 0.0f ? std::fmod(m_SecondsSinceRefresh, m_fUpdateInterval) : 0.0f;
-  if (m_iUpdateCount > 0 && --m_iUpdateCount == 0)
+  if (m_iUpdateCount > 0 && ++m_RefreshCount >= m_iUpdateCount)
     m_State = State::Finished;
 }
 
@@ -300,6 +308,7 @@ void CubeMapHandle_cl::BeginRefresh()
 
 void CubeMapHandle_cl::ForceRefresh()
 {
+  m_RefreshCount = 0;
   if (m_State != State::Finished)
   {
     m_SecondsSinceRefresh += m_fUpdateInterval;

@@ -27,6 +27,7 @@ public:
   bool IsCapturing() const { return m_IsActive; }           // false after the last refresh
   // Returns the cube map with this name if all its faces have been rendered, otherwise null.
   static VTextureObject* FindCapturedCubeMap(std::string_view name);
+  static void RefreshZoneOf(const VisTypedEngineObject_cl& light);  // renders the cube maps of its zone again
 
   int32_t m_iSize = 128;  // pixels
   int32_t m_bUpdate = 0;
@@ -82,6 +83,7 @@ private:
   State m_State = State::New;
   float m_SecondsSinceRefresh = 0.0f;
   int m_RefreshDelay = 0;  // frames
+  int m_RefreshCount = 0;  // since the last forced refresh
   int m_CurrentFace = -1;
   unsigned int m_CapturedFaces = 0;
 

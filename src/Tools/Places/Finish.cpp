@@ -10,6 +10,8 @@ namespace
 {
 using Data = FinishData;
 
+constexpr const char* kNightMirror = "CubeMap=Textures/cubemaps/muse/cm_muse_night.dds";
+
 // These rows have the order of the enumeration.
 constexpr FinishData kFinishes[] = {
     {"parquet", "wood_hall_parq", "wood_hall_parq01"},
@@ -53,8 +55,8 @@ constexpr FinishData kFinishes[] = {
     {"fern_frond", "plan_room_bush", "plan_room_fern01", "", {}, Data::CutOut},
     {"ivy", "plan_wall_bush", "plan_wall_ivy01", "", {}, Data::CutOut},
 
-    {"glass", "glas_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
-    {"case_glass", "glasprop_room_pane", "glas_room_pane01", "", {}, Data::Transparent},
+    {"glass", "glas_room_pane", "glas_room_pane01", kNightMirror, {}, Data::Transparent},
+    {"case_glass", "glasprop_room_pane", "glas_room_pane01", kNightMirror, {}, Data::Transparent},
     {"water", "wate_room_pond", "wate_room_pond01"},
     {"puddle", "wate_outs_puddle", "wate_outs_puddle01"},
     {"night_window", "emis_hall_window", "glas_hall_window01", "GlowColor=2.4,3.6,5.8", {2.4f, 3.6f, 5.8f}},

@@ -231,8 +231,8 @@ hkvVec3 GetProbe(const Place& place)  // position from which the cube map shows 
   return {middle.x, middle.y, kEyeHeight};
 }
 
-// Puts reflections into the mesh. Opaque surfaces reflect their own room, wherever the camera is, and glass uses the
-// scene's cube map. If the game captures a cube map, metal and glass both use that one.
+// Puts reflections into the mesh. Opaque surfaces reflect their own room, wherever the camera is. If the game captures
+// a cube map, metal and glass both use that one.
 VMeshData PlaceInRoom(VMeshData mesh, const Place& place)
 {
   const auto write = [](const char* name, const hkvVec3& point) {
@@ -293,8 +293,8 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
          WriteMesh(MakeSolidMesh(shape, [&](const hkvVec3& point) { return place.GetEcho(point); }), dataFolder, solid);
 }
 
-// Writes the cube map that metal and glass of the room reflect.
-bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
+// Makes the cube map that shows the room from its probe.
+std::vector<uint8_t> MakeReflections(const Place& place, const BakedLight& light, bool areLampsOn)
 {
   constexpr int kSide = 64, kRays = 16;
   constexpr float kGamma = 2.2f;
@@ -318,20 +318,32 @@ bool WriteReflections(const Place& place, const BakedLight& light, const std::st
         };
         const hkvVec3 direction =
             face.forward + face.right * getPlace(i % kSide, 1) + face.down * getPlace(i / kSide, 2);
-        const hkvVec3 seen = light.GetView(eye, direction.GetNormalized());
-        color += hkvVec3(Clamp01(seen.x), Clamp01(seen.y), Clamp01(seen.z)) / kRays;
+        const hkvVec3 seen = light.GetView(eye, direction.GetNormalized(), areLampsOn);
+        color += seen / std::max({seen.x, seen.y, seen.z, 1.0f}) / kRays;  // bright windows keep their hue
       }
       for (const float channel : {color.x, color.y, color.z, 1.0f})
         faces[static_cast<size_t>(number)].push_back(
             static_cast<uint8_t>(255 * std::pow(Clamp01(channel), 1 / kGamma) + 0.5f));
     }
   });
-  const std::vector<uint8_t> file = MakeCubeDds(faces, kSide);
-  const std::string folder = dataFolder + "/Textures/cubemaps/";
-  bool succeeded = WriteDataFile(dataFolder + "/" + GetCubeMapName(place), file);
+  return MakeCubeDds(faces, kSide);
+}
+
+// Writes the cube maps of the room, and those of the scenes that it stands for. Glass reflects the scene without lamps
+// ("_night"), because in a dark room, the reflections of lamps that are out would be the brightest things to be seen.
+bool WriteReflections(const Place& place, const BakedLight& light, const std::string& dataFolder)
+{
+  const std::vector<uint8_t> lit = MakeReflections(place, light, true);
+  bool succeeded = WriteDataFile(dataFolder + "/" + GetCubeMapName(place), lit);
+  if (place.scenes.empty())
+    return succeeded;
+  const std::vector<uint8_t> night = MakeReflections(place, light, false);
   std::istringstream scenes(place.scenes);
   for (std::string scene; scenes >> scene;)
-    succeeded &= WriteDataFile(folder + scene + "/cm_" + scene + ".dds", file);
+  {
+    const std::string path = dataFolder + "/Textures/cubemaps/" + scene + "/cm_" + scene;
+    succeeded &= WriteDataFile(path + ".dds", lit) && WriteDataFile(path + "_night.dds", night);
+  }
   return succeeded;
 }
 

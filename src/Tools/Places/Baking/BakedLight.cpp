@@ -350,7 +350,7 @@ hkvVec3 BakedLight::GetMeanNear(float height) const
   return count > 0 ? sum / count : hkvVec3();
 }
 
-hkvVec3 BakedLight::GetView(const hkvVec3& from, const hkvVec3& direction) const
+hkvVec3 BakedLight::GetView(const hkvVec3& from, const hkvVec3& direction, bool areLampsOn) const
 {
   const RayTree::Hit hit = m_Tree->FindFirst(from, direction);
   if (!hit.HasMet())
@@ -358,7 +358,9 @@ hkvVec3 BakedLight::GetView(const hkvVec3& from, const hkvVec3& direction) const
   const ShapeTriangle& triangle = m_Shape.triangles[hit.number];
   const Sample& sample = m_Samples[FindSample(triangle, hit.u, hit.v)];
   const Surface& surface = m_Surfaces[static_cast<size_t>(triangle.finish)];
-  const hkvVec3 arriving = sample.direct + sample.light + kNightColor * (sample.directNight + sample.night);
-  return hkvVec3(arriving.x * surface.albedo.x, arriving.y * surface.albedo.y, arriving.z * surface.albedo.z) +
-         surface.glow;
+  hkvVec3 arriving = kNightColor * (sample.directNight + sample.night);
+  if (areLampsOn)
+    arriving += sample.direct + sample.light;
+  const hkvVec3 reflected(arriving.x * surface.albedo.x, arriving.y * surface.albedo.y, arriving.z * surface.albedo.z);
+  return areLampsOn || surface.isNight ? reflected + surface.glow : reflected;
 }

@@ -27,7 +27,8 @@ public:
   // RGBA bytes encoded as 255 * sqrt(light / 2): lamp light in RGB and night brightness in alpha.
   std::vector<uint8_t> GetPixels() const;
   hkvVec3 GetMeanNear(float height) const;  // mean of lamp light and night light over the surfaces below that height
-  hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction) const;  // the colour seen along a ray
+  // Returns the colour seen along a ray, with or without the lamps.
+  hkvVec3 GetView(const hkvVec3& from, const hkvVec3& direction, bool areLampsOn) const;
 
   static constexpr hkvVec3 kNightColor{0.42f, 0.92f, 2.1f};  // the night light at brightness 1
 

@@ -123,10 +123,10 @@ TEST_F(SurfaceComponentsTest, ADecalLiesOnTheWallWhileItIsVisibleAndHeld)
   EXPECT_FLOAT_EQ(corners[1].GetDistanceTo(corners[2]), 24);
 }
 
-TEST_F(SurfaceComponentsTest, ACubeMapCapturesEachDirectionOnceAndReachesItsMaterials)
+TEST_F(SurfaceComponentsTest, ACubeMapCapturesEachDirectionOnceForItsMaterialsAndAgainWhenALightIsSwitched)
 {
   const hkvVec3 probe(0, 0, 5000);
-  AddEntity(probe + hkvVec3(-300, 0, 0), 300, {.name = "illu_behind", .userData = "GlowColor=1,0,0"});
+  auto* behind = AddEntity(probe + hkvVec3(-300, 0, 0), 300, {.name = "illu_behind", .userData = "GlowColor=1,0,0"});
   AddEntity(probe + hkvVec3(0, 300, 0), 300, {.name = "illu_left", .userData = "GlowColor=0,1,0"});
   AddStatic(MakeWall(300), {.name = "gold_mirror", .userData = "CapturedCubeMap=cm_test"});
   const hkvVec2 request = GetApp().GetRequestedFieldOfView();
@@ -149,6 +149,12 @@ TEST_F(SurfaceComponentsTest, ACubeMapCapturesEachDirectionOnceAndReachesItsMate
   EXPECT_LT(readMiddle(2).GetDistanceTo({0, 255, 0}), 5);
   const hkvVec4 mirrored = GetSceneColor(kMiddleX, kMiddleY);
   EXPECT_GT(mirrored.x, mirrored.y + 0.2f);
+
+  behind->DisposeObject();
+  CubeMapHandle_cl::RefreshZoneOf(*handle);
+  DrawFrames(6);
+  EXPECT_FALSE(handle->IsCapturing());
+  EXPECT_LT(readMiddle(1).GetLength(), 5);
   handle->DisposeObject();
 }
 

@@ -6,6 +6,7 @@
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Effects/Components/LightGeometry.h"
 #include "Game/Effects/Components/VaelLightData.h"
+#include "Game/Effects/CubeMapHandle.h"
 #include "Game/Entities/Surveillance/SecurityCamera.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Rendering/Shadows/ShadowMapComponent.h"
@@ -120,11 +121,13 @@ private:
       lights.push_back(light);
     for (VisLightSource_cl* light : lights)
     {
-      const bool isOn = GetNewState(light->IsOn());
+      const bool wasOn = light->IsOn(), isOn = GetNewState(wasOn);
       if (isOn)
         VaelGame::Get()->SwitchLightOn(light);
       else
         VaelGame::Get()->SwitchLightOff(light);
+      if (isOn != wasOn)
+        CubeMapHandle_cl::RefreshZoneOf(*light);
       SetOutcomeChannel(isOn ? "On" : "Off");
     }
   }
