@@ -170,7 +170,6 @@ void CoverFinder::SearchNextCover(const Avatar& avatar)
     m_Candidates.push_back(m_MainTarget);
   FilterByRange(avatar);
   FilterPlaces();
-  FilterByLight();
   ChooseMainTarget();
 }
 
@@ -268,7 +267,6 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     CastWallRay(origin, origin + way + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
-  FilterByLight();
   Candidates covers = m_Candidates;
   SearchCoverAround(origin, way);
   covers.insert(covers.end(), m_Candidates.begin(), m_Candidates.end());
@@ -305,7 +303,6 @@ void CoverFinder::SearchCoverAround(const hkvVec3& origin, const hkvVec3& way)
   }
   FilterByGround();
   FilterPlaces();
-  FilterByLight();
   const auto nearest = std::ranges::min_element(m_Candidates, {}, [&](const CoverCandidate& candidate) {
     return std::pair(IsSeenByGuard(candidate), candidate.target.GetDistanceTo(origin));
   });

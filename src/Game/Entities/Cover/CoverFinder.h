@@ -137,8 +137,8 @@ private:
   bool FindGround(CoverCandidate& candidate) const;
   void FilterByGround();
   void FilterByRange(const Avatar& avatar);
-  void FilterPlaces();   // keeps places that are free, allowed, and at a wall that is solid and wide enough
-  void FilterByLight();  // keeps places without ultraviolet light
+  void FilterByShape();  // keeps places that are free, allowed, and at a wall that is solid and wide enough
+  void FilterPlaces();   // keeps those of them that lie outside ultraviolet light
   bool PlaceOnGround(CoverCandidate& candidate) const;
   bool HasSolidWall(const CoverCandidate& candidate) const;
   bool IsWallWide(const CoverCandidate& candidate) const;

@@ -167,7 +167,7 @@ void CoverFinder::FilterByRange(const Avatar& avatar)
   });
 }
 
-void CoverFinder::FilterPlaces()
+void CoverFinder::FilterByShape()
 {
   const auto keep = [&](CoverProfilingElement element, const auto& test) {
     const VProfilingScope profiling(m_FirstProfilingElement + element);
@@ -181,8 +181,9 @@ void CoverFinder::FilterPlaces()
     candidate.side = GetCoverSide(candidate.wallNormal);
 }
 
-void CoverFinder::FilterByLight()
+void CoverFinder::FilterPlaces()
 {
+  FilterByShape();
   std::erase_if(m_Candidates, [](const CoverCandidate& candidate) { return IsInUvLight(candidate.target); });
 }
 
