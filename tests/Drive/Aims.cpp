@@ -20,6 +20,7 @@
 #include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/PlayerHands.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -112,7 +113,7 @@ bool SeesOpenFloorNearby()
 const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
 {
   constexpr float kFarFromFloor = 60.0f, kFarFromRailing = 120.0f, kHop = 100.0f;
-  constexpr float kFarAside = 12.0f, kFarAsideAtWall = 30.0f;  // degrees
+  constexpr float kFarAside = 8.0f, kFarAsideAtWall = 30.0f;  // degrees
   constexpr float kBeforeWall = 250.0f;
   constexpr hkvVec3 kHeightOfEmbers(0, 0, 90);
   const Skill* leap = VaelGame::Get()->m_Avatar->GetSkillManager().GetSkill("shadow_leap");
@@ -232,6 +233,7 @@ void Driver::AimAround(const VString& countAndPictures)
     return;
   OddPlaces tour(EngineRand());
   int faults = 0, withoutMark = 0;
+  float degreesAside = 0.0f;
   for (int i = 0; i < count && !m_HasGameEnded; ++i)
   {
     const bool usesPad = i % 2 == 1;
@@ -245,6 +247,7 @@ void Driver::AimAround(const VString& countAndPictures)
     const hkvVec3 start = VaelGame::Get()->m_Avatar->GetPosition(), target = mark ? mark->target : hkvVec3();
     const char* fault = FindFaultOfMark(GetView(), mark);
     withoutMark += mark ? 0 : 1;
+    degreesAside += mark ? GetAngleAside(target) : 0.0f;
     if (!pictures.IsEmpty())
       DrawAndSavePicture(FormatString("%s%03i.png", pictures.AsChar(), i));
     if (!fault && !usesPad && JumpsWhenHandTrembles())
@@ -260,6 +263,8 @@ void Driver::AimAround(const VString& countAndPictures)
                  target.x, target.y, target.z);
   }
   ConsolePrint("%i of %i marks are not where the player looks, and %i views have none", faults, count, withoutMark);
+  ConsolePrint("on average, marks are %.1f degrees beside the crosshair",
+               degreesAside / static_cast<float>(std::max(count - withoutMark, 1)));
   if (faults > count / kViewsPerFault)
     Fail("the marks don't follow the view");
 }

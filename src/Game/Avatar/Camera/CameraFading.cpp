@@ -17,6 +17,7 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
 
@@ -115,11 +116,21 @@ static bool HidesCharge(const Body& target, bool fillsPicture)
   return false;
 }
 
-// Returns whether the player should look through the target: it covers the crosshair while he aims, hides a charge, or
-// has hidden what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
-bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
+// Returns whether the target covers the crosshair, or the mark of the leap that the player aims.
+static bool HidesAim(const Body& target)
 {
   constexpr float kFar = 10000.0f, kHalfBody = 26.0f;
+  constexpr hkvVec3 kMiddleOfMark(0.0f, 0.0f, 45.0f);
+  const SelectionManager* selection = GetSelectionManager();
+  const CoverCandidate* mark = selection && selection->IsLeapMarkShown() ? selection->GetTeleportTarget() : nullptr;
+  return StandsBefore(target, kHalfBody, GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar) ||
+         (mark && StandsBefore(target, kHalfBody, mark->target + kMiddleOfMark));
+}
+
+// Returns whether the player should look through the target: it hides what he aims at or a charge, or has hidden what
+// he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
+bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
+{
   constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
   constexpr float kClose = 0.9f;      // a wall behind him leaves the camera hardly any room
   constexpr float kVigilance = 0.3f;  // seconds; a charge past a pillar shouldn't make him flicker
@@ -129,9 +140,7 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
   m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
   const bool fillsPicture = m_CurrentMode->GetCloseness() > kClose;
   m_VigilantSeconds = HidesCharge(body, fillsPicture) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
-  const hkvVec3 aim = GetMainCamera()->GetPosition() + GetMainCamera()->GetDirection() * kFar;
-  return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f ||
-         (IsPlayerAiming() && StandsBefore(body, kHalfBody, aim));
+  return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
 }
 
 void CameraManager::FadeTarget(float seconds)

@@ -108,9 +108,8 @@ private:
   bool IsTrembling(const CoverCandidate& found) const;
   bool IsFloorInView(const hkvVec3& ground, float markHeight) const;
   bool HasRoomToStand(const hkvVec3& feet) const;
-  bool IsHiddenByAvatar(const hkvVec3& place) const;
-  bool IsTooNear(const hkvVec3& place) const;
   bool IsInDanger(const hkvVec3& place) const;
+  bool IsWorthALeap(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;
   std::optional<CoverCandidate> FindCoverInView() const;
   bool IsRightBeforeAvatar(const hkvVec3& thing) const;
@@ -118,7 +117,6 @@ private:
   hkvVec3 GetPointBeforeView() const;
   hkvVec3 GetPointBeyondView() const;
   bool IsOpen(const CoverCandidate& place) const;
-  bool IsWorthALeap(const CoverCandidate& place) const;
   std::optional<CoverCandidate> ChoosePlace(std::vector<Choice> choices, float emberHeight, float costOfHiding,
                                             const std::function<bool(const CoverCandidate&)>& isAccepted) const;
   std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;

@@ -25,6 +25,7 @@
 // - floor: to that point;
 // - anything else, such as furniture, a chimney or the sky: to the nearest floor that lies open before the player, if
 //   possible not behind the thing. At a wall, that may be to the left or right of the crosshair.
+// The avatar may stand before the mark: the camera manager fades him.
 
 namespace
 {
@@ -109,13 +110,17 @@ bool CoverFinder::CanKeepTarget() const
          IsFree(last) && !CastViewRay(m_View.eye, last + hkvVec3(0.0f, 0.0f, kHighestEmbers));
 }
 
-// True if the mark would jump although the player has hardly moved the crosshair.
+// True if the mark would jump although the player has hardly moved the crosshair, and wouldn't come nearer to it.
 bool CoverFinder::IsTrembling(const CoverCandidate& found) const
 {
-  constexpr float kTremble = 0.8f;  // degrees
+  constexpr float kTremble = 0.8f, kNearer = 1.0f;  // degrees
   constexpr float kJump = 80.0f;
+  const auto getAngleAside = [this](const CoverCandidate& place) {
+    return (place.target - m_View.eye).GetAngleBetween(m_View.direction);
+  };
   return found.target.GetDistanceTo(m_MainTarget.target) > kJump &&
-         m_View.direction.GetAngleBetween(m_ChosenDirection) < kTremble;
+         m_View.direction.GetAngleBetween(m_ChosenDirection) < kTremble &&
+         getAngleAside(found) > getAngleAside(m_MainTarget) - kNearer;
 }
 
 // Finds the point at which the player looks; without anything in range, as far ahead as the range allows.
@@ -186,28 +191,18 @@ bool CoverFinder::HasRoomToStand(const hkvVec3& feet) const
   return TestCapsule(feet + kUpperHalf) == 0;
 }
 
-// True if the avatar stands between the camera and that place, so that the player wouldn't see most of the mark.
-bool CoverFinder::IsHiddenByAvatar(const hkvVec3& place) const
-{
-  constexpr float kWidth = 35.0f;
-  const hkvVec3 way = Flatten(place - m_View.eye), toAvatar = Flatten(m_View.feet - m_View.eye);
-  const hkvVec3 direction = way.GetNormalized();
-  const float distance = toAvatar.Dot(direction);
-  return distance > 0.0f && distance < way.GetLength() && (toAvatar - direction * distance).GetLength() < kWidth;
-}
-
-// True if it isn't worth while to leap there. A lure may lie anywhere.
-bool CoverFinder::IsTooNear(const hkvVec3& place) const
-{
-  constexpr float kShortestLeap = 150.0f;
-  return m_IsAiming && place.GetDistanceTo(m_View.feet) < kShortestLeap;
-}
-
 // True if it would be dangerous to leap there, because he burns in ultraviolet light and can't leap away. A lure may
 // lie there.
 bool CoverFinder::IsInDanger(const hkvVec3& place) const
 {
   return m_IsAiming && IsInUvLight(place);
+}
+
+// False for a place that is only a step away or in ultraviolet light. A lure may lie anywhere.
+bool CoverFinder::IsWorthALeap(const hkvVec3& place) const
+{
+  constexpr float kShortestLeap = 150.0f;
+  return !m_IsAiming || (place.GetDistanceTo(m_View.feet) >= kShortestLeap && !IsInDanger(place));
 }
 
 bool CoverFinder::IsFree(const hkvVec3& place) const
@@ -229,9 +224,8 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
   if (!m_View.hit || !CanHide(*m_View.hit))
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
-  if (!FindGround(cover) || IsTooNear(cover.groundPoint) || IsInDanger(cover.groundPoint) ||
-      !IsFloorInView(cover.groundPoint, kRingHeight) || !PlaceOnGround(cover) || !HasRoomToStand(cover.target) ||
-      !HasSolidWall(cover) || !IsWallWide(cover) ||
+  if (!FindGround(cover) || !IsWorthALeap(cover.groundPoint) || !IsFloorInView(cover.groundPoint, kRingHeight) ||
+      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover) ||
       ((HidesStanding(cover) || IsRightBeforeAvatar(cover.wallPoint)) && !IsCoverControlHeld()))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
@@ -266,18 +260,11 @@ hkvVec3 CoverFinder::GetPointBeyondView() const
   return point;
 }
 
-// True for a place where the player would see the mark and come to no harm.
-bool CoverFinder::IsWorthALeap(const CoverCandidate& place) const
-{
-  return !IsTooNear(place.target) && !IsInDanger(place.target) && !IsHiddenByAvatar(place.target);
-}
-
 // True for a place that lies open before the player: he sees its floor, and no wall or tall thing stands between it and
 // the avatar.
 bool CoverFinder::IsOpen(const CoverCandidate& place) const
 {
-  return IsFloorInView(place.groundPoint, kRingHeight) && !IsHiddenByAvatar(place.target) &&
-         !CastViewRay(m_View.feet + kHead, place.target + kChest);
+  return IsFloorInView(place.groundPoint, kRingHeight) && !CastViewRay(m_View.feet + kHead, place.target + kChest);
 }
 
 // Returns the cheapest of the places that are free and accepted. One that lies open is better, even if it costs more
@@ -310,25 +297,23 @@ std::optional<CoverCandidate> CoverFinder::ChoosePlace(
 // an obstacle doesn't change with each tremble of the hand.
 std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& point) const
 {
-  constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 60.0f;
+  constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 100.0f;
   constexpr float kAngles[] = {0, 3, -3, 6, -6, 9, -9, 14, -14, 20, -20, 27, -27};  // degrees
-  constexpr float kCostOfDegree = 25.0f;
-  constexpr float kCostBehind = 200.0f;                      // for places behind the wall at which the player looks
-  constexpr float kWide = 10.0f, kCostOfWideAngle = 250.0f;  // only for somebody who would find no place otherwise
+  constexpr float kCostOfDegree = 100.0f;
+  constexpr float kCostBehind = 500.0f;  // for places behind the wall at which the player looks
   const hkvVec3 way = Flatten(point - m_View.eye);
   const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
   std::vector<Choice> places;
   for (const float angle : kAngles)
   {
     const hkvVec3 direction = RotateAroundUpAxis(way.GetNormalized(), angle);
-    const float costOfAngle = std::abs(angle) * kCostOfDegree + (std::abs(angle) > kWide ? kCostOfWideAngle : 0.0f);
     for (float distance = way.GetLength() + kBeyond; distance > nearest; distance -= kSpacing)
     {
       const hkvVec3 place = hkvVec3(m_View.eye.x, m_View.eye.y, point.z) + direction * distance;
       const bool isBehind = m_View.hit && Flatten(place - m_View.hit->point).Dot(Flatten(m_View.hit->normal)) < 0.0f;
       const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
-      places.push_back({std::abs(distance - way.GetLength()) + costOfAngle + (isBehind ? kCostBehind : 0.0f) -
-                            (isLastTarget ? kLoyalty : 0.0f),
+      places.push_back({std::abs(distance - way.GetLength()) + std::abs(angle) * kCostOfDegree +
+                            (isBehind ? kCostBehind : 0.0f) - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
   }
@@ -338,25 +323,19 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
 // Tries the point itself, and then the places around it. The player looks past a thing right before him.
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
-  constexpr float kCostOfHiding = 250.0f;
-  std::optional<CoverCandidate> behindAvatar;  // better than nothing, although the player hardly sees the mark
-  const auto isWorthALeap = [this, &behindAvatar](const CoverCandidate& place) {
-    const bool isWorthALeap = IsWorthALeap(place);
-    if (!isWorthALeap && !behindAvatar && !IsTooNear(place.target) && !IsInDanger(place.target))
-      behindAvatar = place;
-    return isWorthALeap;
-  };
+  constexpr float kCostOfHiding = 500.0f;
   hkvVec3 point = GetPointBeforeView();
   const bool isNear = IsRightBeforeAvatar(point);
   const std::optional<CoverCandidate> there =
       isNear && !IsLookingAtFloor() ? std::nullopt : FindFloor(point, kRingHeight);
-  if (there && !IsTooNear(there->target) && !IsInDanger(there->target))
+  if (there && IsWorthALeap(there->target))
     return there;
   if (isNear)
     point = GetPointBeyondView();
   const std::optional<CoverCandidate> place =
-      ChoosePlace(ListPlacesInView(point), kHighestEmbers, kCostOfHiding, isWorthALeap);
-  return place ? MoveTowards(point, *place) : behindAvatar;
+      ChoosePlace(ListPlacesInView(point), kHighestEmbers, kCostOfHiding,
+                  [this](const CoverCandidate& candidate) { return IsWorthALeap(candidate.target); });
+  return place ? std::optional(MoveTowards(point, *place)) : std::nullopt;
 }
 
 // Moves a place of the grid to the edge of the free floor, so that it glides along when the view turns.
@@ -370,7 +349,7 @@ CoverCandidate CoverFinder::MoveTowards(const hkvVec3& point, const CoverCandida
   {
     const hkvVec3 middle((best.target.x + blocked.x) * 0.5f, (best.target.y + blocked.y) * 0.5f, best.target.z);
     const std::optional<CoverCandidate> nearer = FindFloor(middle, kHighestEmbers);
-    if (nearer && IsWorthALeap(*nearer) && (IsOpen(*nearer) || !isOpen))
+    if (nearer && IsWorthALeap(nearer->target) && (IsOpen(*nearer) || !isOpen))
       best = *nearer;
     else
       blocked = middle;
