@@ -112,6 +112,8 @@ public:
   // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
   bool SurviveBlow();  // takes one hit point when a blow lands; returns false, and takes none, if it is the last
+  // True from a counted blow until the end of its takedown. Armours, which don't fall, are never in this state.
+  bool HasSurvivedBlow() const { return m_IsBeingKilled && IsRecovering(); }
   // Lays the enemy down after a blow, which takes one hit point if SurviveBlow hasn't done so. Returns false if none is
   // left.
   bool TakeBlow();

@@ -90,6 +90,9 @@ void Enemy::UpdateAIStateEffects()
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
   if (m_AwareMark.effect && m_AIInstance)
     m_AwareMark.effect->SetColor(GetAwarenessColor(m_AIInstance->GetContext().knowledge->avatarAwareness));
+  // Nobody wonders about the player while he is struck down or vanishes. The mark would follow his head to the floor.
+  const bool isShown = IsVisible() && !m_IsBeingKilled && !IsRecovering() && !m_IsBeaming && IsActive() &&
+                       !VaelGame::Get()->IsBlocked(BlockKind::Gui);
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})
   {
     AIStateMark& mark = kind == AIStateEffect::Aware ? m_AwareMark : m_SuspiciousMark;
@@ -107,7 +110,7 @@ void Enemy::UpdateAIStateEffects()
     }
     else if (!isActive)
       mark.effect->SetFinished();
-    mark.effect->SetVisible(IsVisible() && !VaelGame::Get()->IsBlocked(BlockKind::Gui));
+    mark.effect->SetVisible(isShown);
     mark.effect->SetPosition(GetMarkPosition());
     mark.effect->SetOrientation(GetMarkOrientation(mark.effect->GetPosition()));
   }

@@ -64,8 +64,7 @@ bool Enemy::SurviveBlow()
 
 bool Enemy::TakeBlow()
 {
-  const bool isCounted = m_IsBeingKilled && IsRecovering();
-  const bool hasSurvived = isCounted || SurviveBlow();
+  const bool hasSurvived = HasSurvivedBlow() || SurviveBlow();
   if (!hasSurvived)
     m_HitPoints = std::min(m_HitPoints, 0);
   else if (m_IsBeingKilled && !StaysOnFeet())

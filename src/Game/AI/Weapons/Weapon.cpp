@@ -213,10 +213,11 @@ GrannyEntity* Weapon::GetHolder() const
   return m_Holder.Get();
 }
 
-// Takes the weapon from its holder and lets it fall to his right. He may fall himself, and would lie on it.
+// Takes the weapon from its holder and lets it fall to his right. He may fall himself, and would lie on it. It doesn't
+// fall from rest, or it would seem to hang in the air beside his empty hands.
 void Weapon::Detach()
 {
-  constexpr float kSpeedAside = 170.0f;  // cm/s
+  constexpr float kSpeedAside = 170.0f, kSpeedDown = 200.0f;  // cm/s
   const hkvVec3 aside = m_Holder->GetRotationMatrix().GetColumn(1) * -kSpeedAside;
   SetLaserWanted(false);
   if (!m_FadeJob)
@@ -230,7 +231,7 @@ void Weapon::Detach()
   body->SetMass(0.1f);
   AddComponent(body);
   if (NxActor* actor = body->GetActor())
-    actor->SetLinearVelocity(aside);
+    actor->SetLinearVelocity(aside - hkvVec3(0, 0, kSpeedDown));
 }
 
 int Weapon::FindCarryingBone(const GrannyEntity& holder) const
