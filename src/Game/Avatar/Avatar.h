@@ -316,6 +316,7 @@ private:
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
   uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start
+  float m_LateRequestAge = 0.0f;    // seconds since the player has requested them
   VWeakPtr<VisTypedEngineObject_cl> m_KillTarget;  // whom the player was offered when he pressed the control
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
   bool m_HasTriedToDrain = false;    // with the last press of that control; its release doesn't strike

@@ -164,14 +164,17 @@ bool Avatar::RequestAction(uint32_t actions)
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
   const bool isLunging = isDue && isEarly && isBlow && selection.FindLungeTarget();
   m_fLateRequestTime = isLunging ? kTimeToLunge : isDue ? kShortPatience : kPatience;
+  m_LateRequestAge = 0.0f;
   return isDue && PerformAction(actions);
 }
 
 void Avatar::CarryOutLateRequest()
 {
-  constexpr float kLongestFrame = 0.1f;  // longer frames count less, because the selection needs some of them
+  constexpr float kLongestFrame = 0.1f;   // longer frames count less, because the selection needs some of them
+  constexpr float kTimeToExplain = 1.0f;  // seconds; after that, the player wouldn't know which press is meant
   if (m_LateActions == 0)
     return;
+  m_LateRequestAge += Vision::GetTimer()->GetUnslowedTimeDifference();
   // A click during a leap strikes when the avatar arrives, and a leap follows a takedown, however early they come. They
   // also wait for the selection, which needs some frames to look round.
   const bool isInMove = IsLeapDue() ? GetInstantKillManager().NeedsAvatar() : m_bTeleporting;
@@ -209,7 +212,7 @@ void Avatar::CarryOutLateRequest()
   }
   else if (actions & kTeleportActions)
     PlayCooldownDenyFeedback();
-  else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed)
+  else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed && m_LateRequestAge < kTimeToExplain)
     GetSelectionManager()->ExplainMiss(actions);
   if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;

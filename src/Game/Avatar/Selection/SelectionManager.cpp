@@ -169,7 +169,7 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
 // picture. A guard who walks behind a pillar loses the prompt.
 bool SelectionManager::IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const
 {
-  constexpr float kBorder = 0.25f;  // fraction of the picture
+  constexpr float kBorder = 0.1f;  // fraction of the picture; players under fire don't aim well, above all with a stick
   const bool hasPrompt = &enemy == m_Highlighted.object.Get();
   return (hasPrompt || IsOnScreen(candidate.screenX, candidate.screenY, kBorder)) && IsFaceOrChestInSight(enemy);
 }
