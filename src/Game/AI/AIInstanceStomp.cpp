@@ -12,17 +12,16 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
 #include <utility>
 
-// The pillar boss lands from a jump or runs into a wall. The stomp grows stronger with each terminal that the player
-// has hacked.
+// The pillar boss lands from a jump or runs into a wall.
 
-static float GetStompStrength(const AIZoneContext* zone)
+// A landing reaches as far as its mark has shown, also when the player has hacked another terminal in the meantime.
+static float GetStompStrength(const AIContext& context)
 {
-  constexpr float kStrengths[] = {0.5f, 0.65f, 0.8f, 1.0f};
-  const size_t terminals = zone ? zone->pillarArena.hackedTerminals.size() : 0;
-  return kStrengths[std::min(terminals, std::size(kStrengths) - 1)];
+  if (const VisParticleEffect_cl* mark = context.knowledge->threatParticleEffect)
+    return mark->GetScaling();
+  return context.zone ? context.zone->pillarArena.GetStompStrength() : 1.0f;
 }
 
 static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, const hkvVec3& place, float radius)
@@ -51,7 +50,7 @@ void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
 {
   constexpr float kDisplayDuration = 5.0f;  // seconds
   Enemy& boss = *m_Context.enemy;
-  const float strength = GetStompStrength(m_Context.zone);
+  const float strength = GetStompStrength(m_Context);
   const float radius = stomp.damageRadius * strength;
   // The clip's event comes two frames before the boss has landed. At a low frame rate he is still high above the floor.
   const hkvVec3 target = std::exchange(m_Knowledge.leapTarget, hkvVec3::Unset());

@@ -162,7 +162,7 @@ public:
     VisParticleEffect_cl* effect =
         file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.leapTarget);
     effect->SetRemoveWhenFinished(true);
-    effect->SetScaling(GetScale());
+    effect->SetScaling(m_Context.zone->pillarArena.GetStompStrength());
     knowledge.threatParticleEffect = effect;
     m_Context.zone->particleEffects.emplace_back(effect);
     return true;
@@ -237,13 +237,6 @@ private:
   {
     constexpr hkvVec3 kLeapingHeight(0, 0, 380);
     return AITraceLine(place + kChest, place + kLeapingHeight, nullptr, kCollisionMask_Geometry);
-  }
-
-  float GetScale() const
-  {
-    static constexpr float kScales[] = {0.5f, 0.65f, 0.8f, 1.0f};
-    const size_t terminals = m_Context.zone->pillarArena.hackedTerminals.size();
-    return kScales[std::min(terminals, std::size(kScales) - 1)];
   }
 
   static constexpr hkvVec3 kChest{0, 0, 130};

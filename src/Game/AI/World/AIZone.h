@@ -78,7 +78,8 @@ struct AIPillarArena
   VSmartPtr<VisPath_cl> path;
   std::vector<VWeakPtr<VisBaseEntity_cl>> hackedTerminals;
 
-  void SetUp();  // reads the objects with the key "morvik_end_fight"
+  void SetUp();                    // reads the objects with the key "morvik_end_fight"
+  float GetStompStrength() const;  // 0.5 .. 1; the boss stamps harder after each hacked terminal
   void DebugDraw() const;
 };
 

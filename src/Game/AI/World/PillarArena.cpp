@@ -85,6 +85,12 @@ void AIPillarArena::SetUp()
   }
 }
 
+float AIPillarArena::GetStompStrength() const
+{
+  constexpr float kStrengths[] = {0.5f, 0.65f, 0.8f, 1.0f};
+  return kStrengths[std::min(hackedTerminals.size(), std::size(kStrengths) - 1)];
+}
+
 void AIPillarArena::DebugDraw() const
 {
   for (const AIPillarInfo& info : pillars)
