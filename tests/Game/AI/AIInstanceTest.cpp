@@ -251,6 +251,22 @@ TEST_F(ChargeTest, AChargeEndsBeforeALowObstacle)
   EXPECT_LT(bill.GetPosition().x, kCrate - kStride);
 }
 
+// Before his last charge, the boss may stand so close to a pillar that he has no run-up.
+TEST_F(ChargeTest, ANearWallStopsAChargeToo)
+{
+  const Enemy& bill = LetBillCharge({950, 500, 0});
+  PhysicsScenery scenery;
+  scenery.AddSolidBox({bill.GetPosition().x + 170.0f, 400, 0}, {600, 600, 300});
+  RunSeconds(0.1f);
+  int frames = 0;
+  while (!GetKnowledge(bill).events[kAIEventType_BullrushedIntoWall] && frames < 60)
+  {
+    RunFrames();
+    ++frames;
+  }
+  EXPECT_LT(frames, 60) << "he runs on the spot, and nothing hurts him";
+}
+
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.
 TEST_F(AIInstanceTest, AMoveKeepsItsCollisionSettingsThroughALoad)
 {

@@ -98,7 +98,8 @@ void Bullrush::RamAvatar()
 // Looks at the progress towards the end of the path, so that the boss doesn't slip past a corner that has stopped him.
 bool Bullrush::HasRunIntoWall()
 {
-  if (HasRunUp() && TouchesWall())
+  constexpr float kFirstSteps = 60.0f;
+  if (HasCovered(kFirstSteps) && TouchesWall())
     return true;
   constexpr float kLowestSpeed = 60.0f;                // cm/s towards the end of the path
   constexpr float kLowestSpeedAfterTheRunUp = 250.0f;  // less than half of the boss's speed
@@ -135,13 +136,19 @@ bool Bullrush::TouchesWall() const
 bool Bullrush::HasRunUp() const
 {
   constexpr float kRunUp = 200.0f;
-  return m_StartPosition.GetDistanceTo(m_Context.enemy->GetPosition()) >= kRunUp;
+  return HasCovered(kRunUp);
 }
 
-// Only a charge with a run-up shakes the ground, and only when it has met a wall before the avatar.
+bool Bullrush::HasCovered(float distance) const
+{
+  return m_StartPosition.GetDistanceTo(m_Context.enemy->GetPosition()) >= distance;
+}
+
+// Only a wall shakes the ground, however near it was, and only when the charge has met it before the avatar. Without a
+// run-up, somebody may have stood in the boss's way.
 void Bullrush::HitWall() const
 {
-  if (!HasRunUp() || m_HasRammedAvatar)
+  if (m_HasRammedAvatar || !(HasRunUp() || TouchesWall()))
     return;
   m_Context.enemy->ForwardStomp(GetGameGlobals()->GetConstants().morvikBullrushStomp);
   m_Context.knowledge->events[kAIEventType_BullrushedIntoWall] = true;

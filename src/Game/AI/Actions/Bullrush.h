@@ -27,6 +27,7 @@ private:
   bool HasRunIntoWall();
   bool TouchesWall() const;
   bool HasRunUp() const;
+  bool HasCovered(float distance) const;
 
   AIContext& m_Context;
   hkvVec3 m_StartPosition;  // measures the run-up
