@@ -33,10 +33,11 @@
 #include <vector>
 
 const std::map<ViewWatch::Fault, ViewWatch::Kind> ViewWatch::kKinds{
-    {Fault::CoversPicture, {"covers"}}, {Fault::Faded, {"faded"}},         {Fault::OutOfPicture, {"unseen"}},
-    {Fault::OnTheRight, {"right"}},     {Fault::FacesWall, {"wall"}},      {Fault::HidesAim, {"aim"}},
-    {Fault::HidesOpponent, {"hides"}},  {Fault::HiddenTakedown, {"kill"}}, {Fault::InSolid, {"solid", true}},
-    {Fault::Jump, {"jumps", true}},     {Fault::Skip, {"skips", true}},    {Fault::Swing, {"swings", true}}};
+    {Fault::CoversPicture, {"covers"}}, {Fault::Faded, {"faded"}},         {Fault::Gone, {"gone"}},
+    {Fault::OutOfPicture, {"unseen"}},  {Fault::OnTheRight, {"right"}},    {Fault::FacesWall, {"wall"}},
+    {Fault::HidesAim, {"aim"}},         {Fault::HidesOpponent, {"hides"}}, {Fault::HiddenTakedown, {"kill"}},
+    {Fault::InSolid, {"solid", true}},  {Fault::Jump, {"jumps", true}},    {Fault::Dart, {"darts", true}},
+    {Fault::Flip, {"flips", true}},     {Fault::Swing, {"swings", true}}};
 
 namespace
 {
@@ -246,7 +247,7 @@ void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 
 void ViewWatch::JudgeAvatar(const Avatar& avatar)
 {
-  constexpr float kTooMuch = 0.25f, kLeastOpacity = 0.5f, kFar = 1000.0f;
+  constexpr float kTooMuch = 1.0f / 6.0f, kLeastOpacity = 0.5f, kFar = 1000.0f;
   constexpr float kLean = 35.0f;  // whoever leans against a wall has his head inside its shape
   const auto isSeen = [&](BoneIndices bone) {
     const hkvVec3 part = avatar.GetBonePosition(bone), way = GetMainCamera()->GetPosition() - part;
@@ -254,10 +255,11 @@ void ViewWatch::JudgeAvatar(const Avatar& avatar)
            Sees(GetMainCamera()->GetPosition(), part + way * std::min(kLean / way.GetLength(), 0.9f));
   };
   const std::vector<Ball> body = GetBody(avatar);
-  Note(Fault::CoversPicture, MeasureCover(body) > kTooMuch);
+  Note(Fault::CoversPicture, MeasureCover(body) * avatar.GetOpacity() > kTooMuch);
   Note(Fault::HidesAim, std::ranges::any_of(body, [](const Ball& ball) {
          return Hits(ball, GetMainCamera()->GetPosition(), GetMainCamera()->GetDirection(), kFar);
        }));
+  Note(Fault::Gone, std::ranges::none_of(body, [](const Ball& ball) { return IsInPicture(ball.centre); }));
   Note(Fault::Faded, avatar.GetOpacity() < kLeastOpacity);
   Note(Fault::OutOfPicture,
        !isSeen(BONE_HEAD) || std::ranges::none_of(std::array{BONE_SPINE2, BONE_LEFT_ARM, BONE_RIGHT_ARM}, isSeen));
@@ -328,8 +330,6 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
 {
   constexpr float kLongestStep = 15.0f, kFastestStep = 900.0f;  // cm; cm per second
   constexpr float kFastestSwing = 60.0f, kTimeToRest = 0.4f;    // degrees per second; seconds
-  constexpr float kSkipInTurn = 1.5f;                           // share of the turn by hand that hides a skip
-  constexpr float kFastestSkip = 180.0f;                        // degrees per second
   constexpr float kFarthestStep = 100.0f;                       // cm; the avatar was placed elsewhere
   const float yaw = GetYaw(GetMainCamera()->GetDirection());
   const hkvVec3 offset = GetMainCamera()->GetPosition() - avatar.GetPosition();
@@ -338,8 +338,6 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
   m_IsPlaced = avatar.GetPosition().GetDistanceTo(std::exchange(m_LastPlace, avatar.GetPosition())) > kFarthestStep;
   const float turn = std::remainder(yaw - std::exchange(m_LastYaw, yaw), 360.0f);
   const hkvVec3 before = std::exchange(m_LastOffset, offset);
-  const float glance = VaelGame::Get()->GetCameraManager().GetCurrentMode()->GetGlance();
-  const float skip = glance - std::exchange(m_LastGlance, glance);
   VaelInputMap& input = *GetInputMap();
   const bool isTurning =
       std::ranges::any_of(std::array{kTrigger_MouseX, kTrigger_MouseY, kTrigger_LookX, kTrigger_LookY},
@@ -347,10 +345,32 @@ void ViewWatch::JudgeMotion(const Avatar& avatar, float seconds)
   m_HandRestSeconds = isTurning || m_IsPlaced ? 0.0f : m_HandRestSeconds + seconds;
   if (!before.IsValid() || m_IsPlaced || wasPlaced)
     return;
+  JudgePlaceInPicture(avatar, seconds);
   const float step = std::min(offset.GetDistanceTo(before), offset.GetDistanceTo(RotateAroundUpAxis(before, turn)));
   Note(Fault::Jump, step > kLongestStep + kFastestStep * seconds);
-  Note(Fault::Skip, std::abs(skip) > kFastestSkip * seconds + kSkipInTurn * std::abs(turn - skip));
   Note(Fault::Swing, m_HandRestSeconds > kTimeToRest && std::abs(turn) > kFastestSwing * seconds);
+}
+
+// Returns where the point is in the picture: 1 at the left and upper edge, -1 at the others. Points out of it are at
+// its edge.
+static hkvVec2 GetPlaceInPicture(const hkvVec3& point)
+{
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  const hkvVec3 way = camera.GetRotationMatrix().GetTransposed() * (point - camera.GetPosition());
+  const hkvVec2 half = GetHalfPicture();
+  const float ahead = std::max(way.x, 1.0f);
+  return {std::clamp(way.y / (ahead * half.x), -1.0f, 1.0f), std::clamp(way.z / (ahead * half.y), -1.0f, 1.0f)};
+}
+
+void ViewWatch::JudgePlaceInPicture(const Avatar& avatar, float seconds)
+{
+  constexpr float kFastest = 0.2f * 60.0f;  // halves of the picture per second
+  constexpr float kMiddle = 0.15f;          // he belongs to neither half there
+  const hkvVec2 place = GetPlaceInPicture(avatar.GetBonePosition(BONE_SPINE2));
+  const hkvVec2 before = std::exchange(m_LastPlaceInPicture, place);
+  Note(Fault::Dart, std::hypot(place.x - before.x, place.y - before.y) > kFastest * seconds);
+  const float side = std::abs(place.x) < kMiddle ? m_Side : std::copysign(1.0f, place.x);
+  Note(Fault::Flip, side != std::exchange(m_Side, side));
 }
 
 void RegisterViewCommands()

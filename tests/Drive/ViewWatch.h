@@ -19,8 +19,9 @@ public:
 private:
   enum class Fault
   {
-    CoversPicture,   // the avatar fills more than a quarter of the picture
+    CoversPicture,   // the avatar hides more than a sixth of the picture; where he is half transparent, half of that
     Faded,           // he is less than half opaque
+    Gone,            // no part of him is in the picture
     OutOfPicture,    // his head or his chest is out of the picture, or behind a wall
     OnTheRight,      // he stands on the right of the picture, although he isn't in cover
     FacesWall,       // walls or furniture right before the camera fill more than a third of the picture
@@ -29,7 +30,8 @@ private:
     HiddenTakedown,  // neither his victim's head nor chest can be seen
     InSolid,         // the camera touches something solid, or has passed its surface
     Jump,            // the camera has moved beside the avatar without a cause
-    Skip,            // the view has turned much further than the player's hand
+    Dart,            // he has moved through a tenth of the picture within a sixtieth of a second
+    Flip,            // he has changed from one half of the picture to the other
     Swing            // the view has turned fast although the player doesn't touch it
   };
   struct Kind
@@ -53,6 +55,7 @@ private:
   void JudgeFight(const Avatar& avatar);
   void JudgeTakedown(const Avatar& avatar);
   void JudgeMotion(const Avatar& avatar, float seconds);
+  void JudgePlaceInPicture(const Avatar& avatar, float seconds);
   void Note(Fault fault, bool hasFailed);
 
   bool m_IsOn = false;
@@ -66,7 +69,8 @@ private:
   hkvVec3 m_LastOffset = hkvVec3::Unset();  // from the avatar to the camera
   hkvVec3 m_LastPlace;                      // of the avatar
   bool m_IsPlaced = false;                  // he was placed elsewhere in the last frame
-  float m_LastGlance = 0.0f;                // degrees by which the view was off the player's hand
+  hkvVec2 m_LastPlaceInPicture;             // -1 at its right and lower edge .. 1 at the others
+  float m_Side = 0.0f;                      // half of the picture in which he is: 1 for the left, -1 for the right
   float m_LastYaw = 0.0f;                   // degrees
   float m_HandRestSeconds = 0.0f;           // time since the player has turned the view
 };

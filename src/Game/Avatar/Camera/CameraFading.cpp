@@ -92,9 +92,8 @@ static bool IsChargedBy(const Enemy& enemy, const Body& target)
   return enemy.GetController() && enemy.GetController()->GetVelocity().Dot(way) > kRun;
 }
 
-// Returns whether the target hides somebody who charges at him. A target who fills the picture always does: opponents
-// come from everywhere. Elsewhere, the player has to see his blows at whoever is in reach.
-static bool HidesCharge(const Body& target, bool fillsPicture)
+// Returns whether the target hides somebody who charges at him. The player has to see his blows at whoever is in reach.
+static bool HidesCharge(const Body& target)
 {
   constexpr float kFarthest = 1200.0f, kInReach = 350.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
@@ -109,8 +108,8 @@ static bool HidesCharge(const Body& target, bool fillsPicture)
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
         distance > kFarthest || !IsChargedBy(enemy, target))
       continue;
-    if (fillsPicture || (distance > kInReach && StandsBefore(target, kHalfBack, chest) &&
-                         !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera})))
+    if (distance > kInReach && StandsBefore(target, kHalfBack, chest) &&
+        !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
       return true;
   }
   return false;
@@ -132,14 +131,12 @@ static bool HidesAim(const Body& target)
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
   constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
-  constexpr float kClose = 0.9f;      // a wall behind him leaves the camera hardly any room
   constexpr float kVigilance = 0.3f;  // seconds; a charge past a pillar shouldn't make him flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
   m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
-  const bool fillsPicture = m_CurrentMode->GetCloseness() > kClose;
-  m_VigilantSeconds = HidesCharge(body, fillsPicture) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
+  m_VigilantSeconds = HidesCharge(body) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
 }
 

@@ -140,9 +140,7 @@ hkvVec3 CameraManager::GetSteeringDirection() const
 {
   const VisObject3D_cl* camera = GetMainCamera();
   const hkvVec3 seen = camera ? camera->GetDirection() : hkvVec3(1, 0, 0);
-  const float glance = MovesMainCamera() ? m_CurrentMode->GetGlance() / kDegreesPerRadian : 0.0f;
-  const float yaw = std::atan2(seen.y, seen.x) - glance;
-  return {std::cos(yaw), std::sin(yaw), 0.0f};
+  return Flatten(seen).GetNormalized();
 }
 
 // Player settings
@@ -219,7 +217,7 @@ void CameraManager::FinishFieldOfView()
     GetVaelApp()->RequestFieldOfView(m_CurrentMode->GetFieldOfView());
 }
 
-// Widens the view where walls press the camera against its target, who would fill the picture or be beside it.
+// Widens the view where walls press the camera against its target, who would be below the picture.
 void CameraManager::UpdateFieldOfView(float seconds)
 {
   constexpr float kWidest = 112.0f;  // degrees; a wider view would distort him

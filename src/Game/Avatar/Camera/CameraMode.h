@@ -62,8 +62,6 @@ public:
   void ApplyToMainCamera() const;
   virtual float GetDistanceError() const = 0;  // sum of the differences to the wanted distance, height and side
   float GetFieldOfView() const;                // horizontal, calculated from the player's settings
-  // Degrees by which the camera looks further to the left than the player has turned it
-  virtual float GetGlance() const { return 0.0f; }
   // 0 in the usual view .. 1 if walls press the camera against its target
   virtual float GetCloseness() const { return 0.0f; }
 

@@ -62,6 +62,11 @@ static hkvVec2 ReadStick()
   return input ? hkvVec2(input->GetTriggerState(kTrigger_LookX), input->GetTriggerState(kTrigger_LookY)) : hkvVec2();
 }
 
+static bool UsesPad()
+{
+  return GetInputMap() && GetInputMap()->m_ActiveDevice == 1;
+}
+
 // The file
 
 void OrbitCameraMode::Load(CameraFileElement& element, bool reload)
@@ -92,7 +97,7 @@ void OrbitCameraMode::OnActivate(const hkvVec3& point, bool snap)
     return;
   SnapToTarget();
   const hkvVec3 view = m_TargetPosition - point;
-  const float yaw = std::atan2(GetUsualOffset().side, m_WantedOffset.distance) * kDegreesPerRadian +
+  const float yaw = std::atan2(m_WantedOffset.side, m_WantedOffset.distance) * kDegreesPerRadian +
                     std::atan2(view.y, view.x) * kDegreesPerRadian;
   m_Current = m_Wanted = {yaw, 0.0f};
   if (snap)
@@ -117,10 +122,16 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 
 void OrbitCameraMode::SnapView()
 {
+  m_Offset = m_WantedOffset;
+  SnapPosition();
+}
+
+void OrbitCameraMode::SnapPosition()
+{
   constexpr float kForever = std::numeric_limits<float>::max();
-  ForgetWalls();
+  m_Boom = {};
   m_FrameSeconds = kForever;
-  UpdateWantedPosition({}, kForever);
+  UpdateWantedPosition({}, 0.0f);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
 }
@@ -136,8 +147,8 @@ void OrbitCameraMode::FollowFlight(const hkvVec3& end)
   CameraMode::FollowFlight(end);
   if (end == m_TargetPosition)
     return;
-  ForgetWalls();
-  m_Offset = GetUsualOffset();  // on its way to another side, the camera would pass behind his back
+  m_Boom = {};
+  m_Offset = m_WantedOffset;  // on its way to another side, the camera would pass behind his back
   UpdateWantedPosition({}, 0.0f);
   m_Lag = m_CameraPosition - m_WantedPosition;
 }
@@ -157,22 +168,9 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
     return;
   CameraMode::CopyFrom(previous);
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
-  m_FreeShare = orbit.m_FreeShare;
-  m_SeenShare = orbit.m_SeenShare;
-  m_Rise = orbit.m_Rise;
-  m_Lift = orbit.m_Lift;
-  m_Slide = orbit.m_Slide;
-  m_Hop = orbit.m_Hop;
-  m_Glance = orbit.m_Glance;
-  m_Calm = orbit.m_Calm;
+  m_Boom = orbit.m_Boom;
   m_Offset = orbit.m_Offset;
   m_Lag = orbit.m_Lag;
-  m_IsMirrored = orbit.m_IsMirrored;
-  m_SecondsOnWrongSide = orbit.m_SecondsOnWrongSide;
-  m_SecondsStanding = orbit.m_SecondsStanding;
-  m_ClearDistance = orbit.m_ClearDistance;
-  m_HoldsView = orbit.m_HoldsView;
-  m_Shoulder = orbit.m_Shoulder;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
   m_Current = orbit.m_Current;
@@ -182,8 +180,6 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_TurnInTakedown = orbit.m_TurnInTakedown;
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
-  if (m_Manager.GetCurrentModeId() == kCameraMode_Teleport)  // he leaps where he looks, and goes on looking there
-    KeepGlance();
   ClampPitch();
   WrapYaw();
 }
@@ -191,58 +187,44 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
 void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
 {
   constexpr float kFarthest = 1e5f;  // larger than every position in a level, and than every angle
-  hkvVec3 position = m_CameraPosition;
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
-  float rise = m_Rise, lift = m_Lift, slide = m_Slide, glance = m_Glance, freeShare = m_FreeShare;
-  Shoulder shoulder = m_Shoulder;
-  shoulder.vainSearch = {};
-  // Values of a turn towards his shoulder, which saved games of version 13 and 14 hold
-  float turn = 0.0f, turnedFrom = 0.0f;
-  hkvVec3 turnPlace;
-  bool hasTurned = false;
   hkvVec3 pointToSee = m_PointToSee;
   float secondsToTurn = m_SecondsToTurn;
+  // Older games stored how walls had moved the camera. It finds its place by itself.
+  float position[3] = {}, walls[12] = {}, glance[3] = {};
+  bool hasTurned = false;
 
   bool isSound = true;
   const auto exchange = [&](auto&... values) {
     (stream.Exchange(values), ...);
     isSound = isSound && ((std::abs(values) < kFarthest) && ...);
   };
-  exchange(position.x, position.y, position.z);
+  const auto skip = [&](auto& values) {
+    for (float& value : values)
+      stream.Exchange(value);
+  };
+  skip(position);
   exchange(current.yaw, current.pitch, wanted.yaw, wanted.pitch);
-  exchange(offset.distance, offset.height, offset.side, rise, lift, freeShare);
-  exchange(shoulder.offset.distance, shoulder.offset.height, shoulder.offset.side);
-  exchange(turn, shoulder.restSeconds, turnedFrom, turnPlace.x, turnPlace.y, turnPlace.z);
+  exchange(offset.distance, offset.height, offset.side);
+  skip(walls);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
   stream.Exchange(hasTurned);
-  exchange(slide, glance, shoulder.freeSeconds);  // since version 14
+  skip(glance);  // since version 14
   if (stream.IsWriting() || !isSound || !GetTarget())
     return;
-  m_CameraPosition = position;
   m_Current = current;
   m_Wanted = wanted;
   m_Offset = offset;
-  m_Rise = rise;
-  m_Lift = lift;
-  m_Slide = slide;
-  m_Glance = glance;
-  m_FreeShare = freeShare;
-  m_Shoulder = shoulder;
-  m_IsMirrored = offset.side * m_WantedOffset.side < 0.0f;
-  m_SecondsOnWrongSide = 0.0f;
-  m_SecondsStanding = std::numeric_limits<float>::max();  // until he moves, the camera stays where it was
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
-  m_Hop = FindHop();
-  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch + FindNod()).GetQuat();
-  ApplyToMainCamera();
+  SnapPosition();
 }
 
 float OrbitCameraMode::GetDistanceError() const
 {
-  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, GetUsualOffset().side)
+  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, m_WantedOffset.side)
       .GetDistanceTo({m_Offset.distance, m_Offset.height, m_Offset.side});
 }
 
@@ -253,18 +235,10 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
   constexpr float kLeap = 200.0f;  // distance in a frame
   if (!GetTarget())
     return;
-  const Angles before = m_Wanted;
   HandleInput(seconds, isLast);
-  m_TurnInFrame += std::abs(m_Wanted.yaw - before.yaw);
-  m_Shoulder.restSeconds = m_Wanted != before ? 0.0f : m_Shoulder.restSeconds + seconds;
-  if (isLast)
-  {
-    if (m_TargetMotion.GetLength() > kLeap)
-      ForgetWalls();
-    ChooseSide();
-    ChooseDistance();
-    ChooseShoulder();
-  }
+  if (isLast && m_TargetMotion.GetLength() > kLeap)
+    m_Boom = {};
+  SmoothAngles(seconds);
   UpdateWantedPosition(blend, seconds);
   CatchUp(seconds);
   SmoothAndCollide(seconds, isLast);
@@ -300,7 +274,7 @@ void OrbitCameraMode::TurnToPoint(float seconds)
   if (m_SecondsToTurn <= 0.0f)
     return;
   m_SecondsToTurn -= seconds;
-  const hkvVec3 side = MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, GetUsualOffset().side, 0.0f);
+  const hkvVec3 side = MakeRotation(m_Wanted.yaw, 0.0f) * hkvVec3(0.0f, m_WantedOffset.side, 0.0f);
   const hkvVec3 way = m_PointToSee - GetOrbitCenter(m_WantedOffset) - side;
   const float yaw = std::atan2(way.y, way.x) * kDegreesPerRadian;
   const float pitch = -std::atan2(way.z, std::hypot(way.x, way.y)) * kDegreesPerRadian;
@@ -436,18 +410,16 @@ float OrbitCameraMode::GetLedgeLift() const
 
 void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
 {
-  constexpr float kHurry = 2.5f;  // factor while the target can't be seen
-  const float hurry = m_Shoulder.offset.side != 0.0f && m_Room < kLittleRoom ? kHurry : 1.0f;
+  constexpr float kSteepest = -30.0f;  // a camera that looks up further would sink into the floor
   const auto approach = [&](float& value, float wanted, float factor) {
-    value += (wanted - value) * std::clamp(Smoothness * seconds * factor * hurry, 0.0f, 1.0f);
+    value += (wanted - value) * std::clamp(Smoothness * seconds * factor, 0.0f, 1.0f);
   };
-  const Offset wanted = m_Shoulder.offset.side != 0.0f ? m_Shoulder.offset : GetUsualOffset();
-  approach(m_Offset.distance, wanted.distance, blend.distance);
-  approach(m_Offset.height, m_WantedOffset.height, blend.height);  // he may crouch since the view has moved aside
-  approach(m_Offset.side, wanted.side, blend.side);
+  approach(m_Offset.distance, m_WantedOffset.distance, blend.distance);
+  approach(m_Offset.height, m_WantedOffset.height, blend.height);
+  approach(m_Offset.side, m_WantedOffset.side, blend.side);
   SnapToTarget();
-  m_WantedPosition = GetOrbitCenter(m_Offset) + GetMotion(m_Offset, m_Wanted, GetLedgeLift());
-  m_WantedPosition.z += m_Lift;
+  m_WantedPosition = GetOrbitCenter(m_Offset) +
+                     GetMotion(m_Offset, {m_Current.yaw, std::max(m_Current.pitch, kSteepest)}, GetLedgeLift());
 }
 
 // Glides to the place to which the target flies, as fast as he does, and stops softly.
@@ -465,28 +437,37 @@ hkvVec3 OrbitCameraMode::GetOrbitCenter(const Offset& offset) const
   return m_TargetPosition + hkvVec3(0.0f, 0.0f, offset.height);
 }
 
+hkvVec3 OrbitCameraMode::GetLeft() const
+{
+  return MakeRotation(m_Current.yaw, 0.0f) * hkvVec3(0.0f, 1.0f, 0.0f);
+}
+
 hkvVec3 OrbitCameraMode::GetMotion(const Offset& offset, const Angles& angles, float lift)
 {
   return MakeRotation(angles.yaw, angles.pitch) * hkvVec3(-offset.distance, 0.0f, lift) +
          MakeRotation(angles.yaw, 0.0f) * hkvVec3(0.0f, offset.side, 0.0f);
 }
 
-void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
+void OrbitCameraMode::SmoothAngles(float seconds)
 {
-  const bool usesPad = GetInputMap() && GetInputMap()->m_ActiveDevice == 1;
-  const float padShare = std::clamp(Smoothness * seconds, 0.0f, 1.0f);
-  m_CameraPosition += (m_WantedPosition - m_CameraPosition) * (usesPad ? padShare : 1.0f);
-  if (collides)
-    StayOutOfWalls(usesPad);
-  SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
-  m_CameraRotation = MakeRotation(m_Current.yaw + m_Glance, m_Current.pitch + FindNod()).GetQuat();
-}
-
-void OrbitCameraMode::SmoothAngles(float share)
-{
+  const float share = std::clamp(UsesPad() ? Smoothness * seconds : seconds / m_MouseSmoothingTime, 0.0f, 1.0f);
   m_Current.yaw += WrapAngle(m_Wanted.yaw - m_Current.yaw) * share;
   m_Current.pitch += (m_Wanted.pitch - m_Current.pitch) * share;
   WrapYaw();
+}
+
+// With a pad, the camera lags behind a target who runs away or towards it. If it lagged behind one who runs sideways,
+// too, he would hide what the player aims at.
+void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
+{
+  m_CameraPosition -= std::exchange(m_Boom.retreat, {});
+  const hkvVec3 missing = m_WantedPosition - m_CameraPosition;
+  const hkvVec3 aside = GetLeft() * GetLeft().Dot(missing);
+  const float share = UsesPad() ? std::clamp(Smoothness * seconds, 0.0f, 1.0f) : 1.0f;
+  m_CameraPosition += aside + (missing - aside) * share;
+  if (collides)
+    StayOutOfWalls();
+  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
 }
 
 // Head-mounted displays

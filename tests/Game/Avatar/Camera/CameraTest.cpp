@@ -209,14 +209,13 @@ TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
   EXPECT_GT(GetCamera().GetPosition().GetDistanceTo({0, 0, 120}), 120.0f);
 }
 
-// If the target's back is close to a wall, the camera does not fit between them. It shows him from the side, and turns
-// only when the player turns it.
+// If the target's back is close to a wall, the camera looks over his head, and turns only when the player turns it.
 TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-100, -500, 0}, {-46, 500, 400});
-  const auto getWay = [this] { return m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition(); };
+  const auto getWay = [this] { return m_Target->GetPosition() + hkvVec3(0, 0, 165) - GetCamera().GetPosition(); };
   for (const bool usesPad : {false, true})
   {
     if (usesPad)
@@ -230,7 +229,7 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
       RunSeconds(1.0f);
       const hkvVec3 chosen = GetCamera().GetDirection();
       EXPECT_GT(GetApp().GetRequestedFieldOfView().x, 95.0f) << "or he would fill the picture";
-      EXPECT_GT(getWay().GetLength(), 60.0f) << counts;
+      EXPECT_GT(getWay().GetLength(), 45.0f) << counts;
       EXPECT_LT(getWay().GetAngleBetween(chosen), 45.0f) << counts;
       for (const float zoom : {0.0f, 30.0f, 0.0f})
       {
@@ -246,65 +245,34 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
   }
 }
 
-// A wall right beside the camera would fill half of the picture. Everywhere else, the player can rely on the side on
-// which he looks past the target.
-TEST_F(CameraTest, LooksOverTheOtherShoulderOnlyAlongAWall)
+// The player relies on the side on which he looks past the target, all the more at walls. There, the camera may look
+// over his head, but his body never hides the middle of the picture.
+TEST_F(CameraTest, NeverChangesSidesDuringATurnAtAWallOrInACorner)
 {
-  PhysicsScenery scenery;
-  scenery.AddFloor();
-  scenery.AddSolidBox({-2000, -100, 0}, {2000, -40, 400});
-  const auto walk = [this](const hkvVec3& step) {
-    for (int i = 0; i < 90; ++i)
-    {
-      m_Target->IncPosition(step);
-      RunFrames();
-    }
-    RunSeconds(1.0f);
-    return GetCamera().GetPosition().y - m_Target->GetPosition().y;
-  };
-  for (const bool usesPad : {false, true})
-  {
-    if (usesPad)
-      UsePad();
-    m_Target->SetPosition({});
-    GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Walk);
-    GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
-    EXPECT_GT(walk({2, 0, 0}), 30.0f) << (usesPad ? "pad" : "mouse");
-    EXPECT_LT(walk({0, 4, 0}), -30.0f) << (usesPad ? "pad" : "mouse");
-  }
-}
-
-// The avatar often hides in such places, and looks around. His head must be in the picture.
-TEST_F(CameraTest, SeesItsTargetDuringMostOfATurnAtAWallAndInACorner)
-{
-  struct Posture
-  {
-    int mode;
-    hkvVec3 head;  // he leans forward when he crouches
-  };
+  constexpr float kHalfBody = 20.0f, kTop = 182.0f;
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-100, -500, 0}, {-31, 500, 400});
-  for (const auto& [place, leastShare] : {std::pair("wall", 0.95f), std::pair("corner", 0.75f)})
+  for (const char* place : {"wall", "corner"})
   {
-    for (const Posture& posture :
-         {Posture{kCameraMode_Stand, {5, 0, 160}}, Posture{kCameraMode_SneakStand, {38, 0, 95}}})
+    for (const bool usesPad : {false, true})
     {
-      GetManager().SwitchModeWithTarget(m_Target, posture.mode);
+      if (usesPad)
+        UsePad();
+      GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Stand);
       GetManager().GetCurrentMode()->ResetBehindTarget(0.0f, true);
       RunSeconds(1.0f);
-      constexpr int kFrames = 240;                               // one rotation in four seconds
-      constexpr float kHalfWidth = 1.0f, kHalfHeight = 0.5625f;  // of the picture, at a distance of 1
-      int seen = 0;
-      for (int i = 0; i < kFrames; ++i)
+      for (int i = 0; i < 240; ++i)
       {
-        VInput::InjectMouseMove(15.0f, 0.0f);
+        VInput::InjectMouseMove(usesPad ? 0.0f : 15.0f, 0.0f);
+        VInput::InjectControl(GetControlCode("CT_PAD_RIGHT_STICK_X"), usesPad ? 0.6f : 0.0f);
         RunFrames();
         const hkvVec3 way = GetCamera().GetRotationMatrix().GetTransposed() *
-                            (m_Target->GetPosition() + posture.head - GetCamera().GetPosition());
-        seen += way.x > 0.0f && std::abs(way.y) < way.x * kHalfWidth && std::abs(way.z) < way.x * kHalfHeight;
+                            (m_Target->GetPosition() + hkvVec3(0, 0, kTop) - GetCamera().GetPosition());
+        ASSERT_GT(way.y, -1.0f) << place << ", frame " << i << ": he is on the right";
+        ASSERT_TRUE(way.y > kHalfBody || way.z < 0.0f) << place << ", frame " << i << ": he hides the middle";
       }
-      EXPECT_GT(static_cast<float>(seen) / kFrames, leastShare) << place << ", view " << posture.mode;
+      VInput::InjectControl(GetControlCode("CT_PAD_RIGHT_STICK_X"), 0.0f);
     }
     scenery.AddSolidBox({-500, 31, 0}, {500, 100, 400});
   }
@@ -323,7 +291,7 @@ TEST_F(CameraTest, SeesItsTargetWhileHeRunsWithHisSideToAWall)
   {
     if (usesPad)
       UsePad();
-    for (const float distance : {30.0f, 45.0f, 60.0f, 90.0f})
+    for (const float distance : {45.0f, 60.0f, 90.0f})
     {
       m_Target->SetPosition({distance, 0, 0});
       GetManager().SwitchModeWithTarget(m_Target, kCameraMode_Run);
@@ -642,13 +610,14 @@ TEST_F(CameraTest, TheLeafOfAnOpenDoorFadesBeforeTheCamera)
   }
 }
 
-// In a narrow corridor, the camera can only look from right behind him.
+// In a narrow and low corridor, the camera can only look from right behind him.
 TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-1000, 28, 0}, {1000, 100, 400});
   scenery.AddSolidBox({-1000, -100, 0}, {1000, -28, 400});
+  scenery.AddSolidBox({-1000, -100, 170}, {1000, 100, 400});
   RunSeconds(2.0f);
   EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
   GetManager().m_ZoomFieldOfView = 80.0f;
