@@ -561,10 +561,6 @@ void VInput::CentreCursor()
 
 void VInput::SetHardwareCursorVisible(bool visible)
 {
-  // SDL's default is the cursor of the desktop's root window. Without a desktop theme, that is a large cross, which
-  // hides what it points at.
-  static SDL_Cursor* const arrow = SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW);
-  SDL_SetCursor(arrow);
   SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
 }
 

@@ -262,6 +262,9 @@ bool OpenDevice(const char* title, const VVideoConfig& config)
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
     return Fail("Video", SDL_GetError());
   g_Device.isVideoStarted = true;
+  // SDL's default is the cursor of the desktop's root window. Without a desktop theme, that is a large cross, which
+  // hides what it points at. SDL deletes the arrow with the video subsystem.
+  SDL_SetCursor(SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW));
   if (IsWindowless(SDL_GetCurrentVideoDriver()) && !SDL_getenv("SDL_VIDEODRIVER"))
     return Fail("There is no display",
                 "start the game from a desktop, or set SDL_VIDEODRIVER=offscreen to run it unseen");

@@ -116,13 +116,13 @@ TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
     RunSeconds(0.1f);
     return FindDialog("ChallengeInScene")->Items().Require("strokes").GetText();
   };
-  EXPECT_EQ(countAt(1.0f), "Strokes left: 12");
+  EXPECT_EQ(countAt(1.0f), "Clock strokes left: 12");
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
-  EXPECT_EQ(countAt(39.0f), "Strokes left: 12");
+  EXPECT_EQ(countAt(39.0f), "Clock strokes left: 12");
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
   RunSeconds(0.1f);
-  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Strokes left: 11");
-  EXPECT_EQ(countAt(481.0f), "Strokes left: 0");
+  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Clock strokes left: 11");
+  EXPECT_EQ(countAt(481.0f), "Clock strokes left: 0");
   GetHud().WithdrawNotice("ui_notice_ai_bodyfound");
   RunSeconds(1.0f);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr(GetLine("ui_notice_last_stroke").AsChar()));
