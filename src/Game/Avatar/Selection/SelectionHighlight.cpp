@@ -255,7 +255,7 @@ bool SelectionManager::BuildSkillPrompt(const SelectionCandidate& candidate, Pro
 {
   const Skill* skill = m_Avatar->GetSkillManager().GetSelectedSkill();
   const bool isNoticed = skill && (skill->m_Id == "shadow_grip" || skill->m_Id == "shadow_kill");
-  if (!isNoticed && !(skill && skill->m_Id == "confuse"))
+  if (!isNoticed && !(skill && (skill->m_Id == "confuse" || skill->m_Id == "shadow_bolt")))
     return false;
   texts.isMultiRow = true;
   texts.skill = {"ui_skills_" + skill->m_Id, "ui_action_skill"};
