@@ -180,7 +180,8 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
   return weapon && weapon->GetHolder() ? *weapon->GetHolder() : object;
 }
 
-static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& obstacle)
+static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisObject3D_cl& target,
+                                const VisBaseEntity_cl& obstacle)
 {
   constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f;
   constexpr float kHalfBody = 15.0f;  // what stands so close to the line of sight hides half of him
@@ -199,7 +200,11 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const bool isBetween = shade.IntersectsRay(eye, seen);
   // Enemies must stay visible wherever they stand, because the player has to see who strikes.
   if (guard && guard->IsCombatantType() && guard->IsActive())
-    return isBetween || distance < kNearEnemy ? kSmoothOpacity : 1.0f;
+  {
+    const bool isBeyondTarget =
+        Flatten(guard->GetPosition() - eye).GetLength() > Flatten(target.GetPosition() - eye).GetLength();
+    return !isBeyondTarget && (isBetween || distance < kNearEnemy) ? kSmoothOpacity : 1.0f;
+  }
   const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
   const bool isHarmless = guard && !guard->IsCombatantType();
   return isBetween ? std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween) : opacity;
@@ -235,7 +240,7 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
     VisBaseEntity_cl* object = VisElementManager_cl::GetElement(i);
     if (object && object != m_CurrentMode->GetTarget() && object->GetOpacity() == 1.0f &&
         (object->GetPosition() - eye).GetLengthSquared() < kReach * kReach && GivesWay(*object) &&
-        GetObstacleOpacity(eye, seen, *object) < 1.0f)
+        GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), *object) < 1.0f)
       m_Obstacles.push_back({object});
   }
 }
@@ -260,7 +265,7 @@ void CameraManager::FadeObstacles(float seconds)
     VisBaseEntity_cl* entity = obstacle.entity.Get();
     if (!entity || entity->GetOpacity() != obstacle.opacity)
       return true;
-    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *entity) : 1.0f;
+    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *target, *entity) : 1.0f;
     const float missing = wanted - obstacle.opacity;
     const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
     obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);

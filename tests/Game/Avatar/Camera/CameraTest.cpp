@@ -645,6 +645,10 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
     EXPECT_GT(bill.GetOpacity(), 0.3f) << distance;
     EXPECT_LT(bill.GetOpacity(), 0.7f) << distance;
   }
+  m_Scenery.AddSolidBox({500, 0, 0}, {569, 1000, 400});  // brings the camera closer
+  bill.SetPosition({632, 500, 0});
+  RunSeconds(2.0f);
+  EXPECT_EQ(bill.GetOpacity(), 1.0f) << "he stands before the target";
 }
 
 // A charge is over within a second.
