@@ -180,13 +180,22 @@ protected:
       std::erase_if(points, IsBesideAvatar);
     return points;
   }
+  bool SelectRandomPoint() const
+  {
+    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
+    return !points.empty() && Select(points[static_cast<size_t>(EngineRand()) % points.size()]);
+  }
+  static bool IsWithinReach(const OstroSniperPointBase& point, float reach)
+  {
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar && avatar->GetPosition().GetDistanceTo(point.GetPosition()) < reach;
+  }
 
 private:
   static bool IsBesideAvatar(const OstroSniperPointBase* point)
   {
     constexpr float kReach = 1100.0f;  // he needs time to fire before the player gets there
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && avatar->GetPosition().GetDistanceTo(point->GetPosition()) < kReach;
+    return IsWithinReach(*point, kReach);
   }
   // Returns false while the player strikes. A boss whose weapon is lowered also gives him time to leap to him and to
   // strike there. A boss who has been struck vanishes from the ground.
@@ -265,11 +274,7 @@ public:
   using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
 
 protected:
-  bool selectTargetPoint() override
-  {
-    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
-    return !points.empty() && Select(points[static_cast<size_t>(EngineRand()) % points.size()]);
-  }
+  bool selectTargetPoint() override { return SelectRandomPoint(); }
 };
 
 class AIAction_OstroBeamToSafestOstroSniperPoint : public AIAction_OstroBeamBase
@@ -294,7 +299,14 @@ public:
   using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
 
 protected:
-  bool selectTargetPoint() override { return Select(m_Context.knowledge->ostroFinalPoint); }
+  // A player who waits there would strike him as he appears.
+  bool selectTargetPoint() override
+  {
+    constexpr float kReach = 700.0f;
+    OstroSniperPointBase* point = m_Context.knowledge->ostroFinalPoint;
+    const bool isTaken = point && IsWithinReach(*point, kReach);
+    return (isTaken && SelectRandomPoint()) || Select(point);
+  }
 };
 
 class AIAction_OstroBeamToInitialOstroSniperPoint : public AIAction_OstroBeamBase
