@@ -36,8 +36,9 @@ void SelectionManager::UpdateCandidates()
   GetPossibleEntities();
 }
 
-// Nobody begins to read or to talk while he is hunted, or right after a blow: that click was meant for the next guard.
-// The goal, which the hunted player runs to, only waits while he can strike an attacker.
+// Returns whether an object may start its scene, such as a letter or a talk. It may not while the player is hunted, or
+// right after a blow: that click was meant for the next guard. The goal, to which a hunted player runs, is only refused
+// while he can strike an attacker.
 bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) const
 {
   if (IsGoal(&object))
@@ -213,7 +214,7 @@ bool SelectionManager::GetUsableActionType(SelectionCandidate& candidate)
   return candidate.actions != 0;
 }
 
-// Somebody who runs away from the avatar doesn't stop for a talk.
+// True for a person who runs away from the avatar and won't stop for a talk.
 static bool IsFleeing(const VisTypedEngineObject_cl& object)
 {
   const auto* enemy = VCast<Enemy>(&object);

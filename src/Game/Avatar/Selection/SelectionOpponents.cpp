@@ -89,7 +89,8 @@ const Enemy* SelectionManager::FindLungeTarget() const
   return canWalk && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
 }
 
-// Somebody whom the player wants to strike may still be out of reach. Then he doesn't want to use what lies around.
+// Looks for enemies near the avatar, also those who are still out of reach of a blow. The results decide whether a
+// press is meant for one of them or for a thing.
 void SelectionManager::LookForOpponents()
 {
   constexpr float kNear = 450.0f;
