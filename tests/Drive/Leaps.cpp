@@ -36,7 +36,7 @@ bool IsMoving()
 // climbed on.
 const char* FindFaultOfLanding(const hkvVec3* mark)
 {
-  constexpr float kTolerance = 30.0f, kStair = 50.0f;
+  constexpr float kTolerance = 30.0f, kStair = 50.0f, kStep = 25.0f;
   constexpr hkvVec3 kClearance(0, 0, 5);
   const CoverFinder& finder = VaelGame::Get()->GetCoverFinder();
   const hkvVec3& position = GetPlayer().GetPosition();
@@ -52,6 +52,9 @@ const char* FindFaultOfLanding(const hkvVec3* mark)
     return "beside its mark";
   if (!finder.IsInsideAllowedArea(position))
     return "into a forbidden place";
+  hkvVec3 floor = position;
+  if (!OddPlaces::FindFloor(floor) || position.z - floor.z > kStep)
+    return "onto an edge, where he hangs";
   return finder.TestCapsule(position + kClearance, false, false, 0.7f) > 0 ? "into something solid" : nullptr;
 }
 }

@@ -107,7 +107,8 @@ private:
   bool CanKeepTarget() const;
   bool IsTrembling(const CoverCandidate& found) const;
   bool IsFloorInView(const hkvVec3& ground, float markHeight) const;
-  bool HasRoomToStand(const hkvVec3& feet) const;
+  bool HasRoomToStand(const CoverCandidate& place) const;
+  bool HangsOnEdge(const CoverCandidate& place) const;
   bool IsInDanger(const hkvVec3& place) const;
   bool IsWorthALeap(const hkvVec3& place) const;
   std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;

@@ -181,14 +181,32 @@ std::optional<CoverCandidate> CoverFinder::FindFloor(const hkvVec3& point, float
   place.kind = CoverKind::Position;
   place.isValid = true;
   place.groundPoint = ground->point;
-  return PlaceOnGround(place) && HasRoomToStand(place.target) ? std::optional(place) : std::nullopt;
+  return PlaceOnGround(place) && HasRoomToStand(place) ? std::optional(place) : std::nullopt;
 }
 
 // The other tests leave room only for somebody who crouches, for example below a barrier.
-bool CoverFinder::HasRoomToStand(const hkvVec3& feet) const
+bool CoverFinder::HasRoomToStand(const CoverCandidate& place) const
 {
   constexpr hkvVec3 kUpperHalf(0.0f, 0.0f, 85.0f);
-  return TestCapsule(feet + kUpperHalf) == 0;
+  return TestCapsule(place.target + kUpperHalf) == 0 && !HangsOnEdge(place);
+}
+
+// True if the target lies above the ground although there is no step. The avatar would hang on the edge of something
+// taller, such as a basin.
+bool CoverFinder::HangsOnEdge(const CoverCandidate& place) const
+{
+  constexpr int kDirections = 8;
+  constexpr float kLowestStep = 3.0f;
+  if (place.target.z <= place.groundPoint.z + OverlapGroundOffsetNormal)
+    return false;
+  for (int i = 0; i < kDirections; ++i)
+  {
+    const hkvVec3 toes =
+        RotateAroundUpAxis({OverlapCapsuleRadius, 0.0f, 0.0f}, 360.0f / kDirections * static_cast<float>(i));
+    if (CastCoverRay(place.target + toes, place.groundPoint + toes + hkvVec3(0.0f, 0.0f, kLowestStep)))
+      return false;
+  }
+  return true;
 }
 
 // True if it would be dangerous to leap there, because he burns in ultraviolet light and can't leap away. A lure may
@@ -225,7 +243,7 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
     return std::nullopt;
   CoverCandidate cover = MakeCandidate(*m_View.hit);
   if (!FindGround(cover) || !IsWorthALeap(cover.groundPoint) || !IsFloorInView(cover.groundPoint, kRingHeight) ||
-      !PlaceOnGround(cover) || !HasRoomToStand(cover.target) || !HasSolidWall(cover) || !IsWallWide(cover) ||
+      !PlaceOnGround(cover) || !HasRoomToStand(cover) || !HasSolidWall(cover) || !IsWallWide(cover) ||
       ((HidesStanding(cover) || IsRightBeforeAvatar(cover.wallPoint)) && !IsCoverControlHeld()))
     return std::nullopt;
   cover.side = GetCoverSide(cover.wallNormal);
