@@ -221,8 +221,10 @@ private:
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
-  bool IsLeapDue() const;  // the player has let go of the leap's control too early
+  bool IsLeapDue() const;  // the player has requested one too early
   bool IsBlowDue() const;  // the player has requested one, and the avatar hasn't struck yet
+  bool IsBlowOrLeapDue() const;
+  void ChooseBlowOrLeap();
   void LetGoOfReleasedControls();
   void EndMoves();
 

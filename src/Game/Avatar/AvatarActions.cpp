@@ -168,6 +168,23 @@ bool Avatar::RequestAction(uint32_t actions)
   return isDue && PerformAction(actions);
 }
 
+// Returns true if the player has clicked during a leap, or right after it, with the leap's control held.
+bool Avatar::IsBlowOrLeapDue() const
+{
+  return IsLeapDue() && m_LateActions & kInteractionActions;
+}
+
+// Such a click strikes, or leaps on if there is nobody to strike. A door or another thing beside him isn't meant.
+void Avatar::ChooseBlowOrLeap()
+{
+  if (!IsBlowOrLeapDue() || !CanAct())
+    return;
+  if (GetSelectionManager()->IsOffered(UsableActionType::Kill))
+    m_LateActions &= ~kTeleportActions;
+  else if (!IsBusy())
+    m_LateActions = kTeleportActions;
+}
+
 void Avatar::CarryOutLateRequest()
 {
   constexpr float kLongestFrame = 0.1f;   // longer frames count less, because the selection needs some of them
@@ -175,23 +192,20 @@ void Avatar::CarryOutLateRequest()
   if (m_LateActions == 0)
     return;
   m_LateRequestAge += Vision::GetTimer()->GetUnslowedTimeDifference();
-  // A click during a leap strikes when the avatar arrives, and a leap follows a takedown, however early they come. They
-  // also wait for the selection, which needs some frames to look round.
-  const bool isInMove = IsLeapDue() ? GetInstantKillManager().NeedsAvatar() : m_bTeleporting;
+  // A click during a leap counts when the avatar arrives, however early it comes. It also waits for the selection,
+  // which needs some frames to look round.
+  const bool isInLeap = m_bTeleporting && m_LateActions & ~kTeleportActions;
   const bool isLookingRound = !HasLookedRound() && m_TimeToLookRound < kTimeToLookRound;
-  if (!isInMove && !isLookingRound)
+  if (!isInLeap && !isLookingRound)
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
-  // He has clicked during a leap with the leap's control held, and there is nobody to strike. A door or another thing
-  // beside him isn't meant.
-  if (m_HasLeapt && IsClickForLeap() && !IsBusy() && m_LateActions & kKillPressActions)
-    m_LateActions = kTeleportActions;
+  ChooseBlowOrLeap();
   // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing.
   if (m_LateActions & UsableActionType::Kill && WillVictimStand())
   {
     m_LateActions &= ~kKillPressActions;
     m_fLateRequestTime = kPatience;
   }
-  const bool canStart = CanAct() && !GetInstantKillManager().NeedsAvatar();
+  const bool canStart = CanAct() && !GetInstantKillManager().NeedsAvatar() && !IsBlowOrLeapDue();
   // Skills and leaps start without a target, too: they tell the player what is missing.
   const bool needsTarget = !(m_LateActions & (kSkillActions | kTeleportActions));
   const bool isReady =
@@ -214,7 +228,7 @@ void Avatar::CarryOutLateRequest()
     PlayCooldownDenyFeedback();
   else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed && m_LateRequestAge < kTimeToExplain)
     GetSelectionManager()->ExplainMiss(actions);
-  if (actions & kTeleportActions && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
+  if (GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
 }
 
@@ -378,7 +392,8 @@ void Avatar::OnKillPressed()
     return GetInstantKillManager().AbortDrain();
   if (IsBusy())
   {
-    RequestAction(IsClickForLeap() && !m_HasLeapt ? kTeleportActions : kKillPressActions);
+    const uint32_t leap = IsClickForLeap() ? kTeleportActions : 0;
+    RequestAction(leap != 0 && !m_HasLeapt ? leap : kKillPressActions | leap);
     return;
   }
   if (m_bDragging)
@@ -426,8 +441,12 @@ void Avatar::OnKillHeld()
 void Avatar::OnKillReleased()
 {
   const bool isShort = m_fKillHoldTime >= 0.0f && m_fKillHoldTime < kDrainHoldTime;
-  if (!m_bDragging && isShort && !m_HasTriedToDrain && !IsLeapDue())
+  if (m_bDragging || !isShort || m_HasTriedToDrain)
+    return;
+  if (!IsLeapDue())
     RequestAction(m_LateActions | UsableActionType::Kill);
+  else if (IsBlowOrLeapDue())
+    m_LateActions |= UsableActionType::Kill;
 }
 
 // Dragging
@@ -515,6 +534,8 @@ void Avatar::OnShadowLeapReleased()
 {
   if (m_bShadowLeapPressed && IsPadInUse())
     RequestAction(kTeleportActions);
+  else if (m_bTeleporting && IsBlowOrLeapDue())  // he wants to stay where he lands
+    m_LateActions &= ~kTeleportActions;
   m_bShadowLeapPressed = IsLeapDue();
 }
 
