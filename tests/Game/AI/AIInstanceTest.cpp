@@ -1,9 +1,11 @@
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Game/AI/BehaviorTree/AIGates.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/Jobs/NavMeshPath.h"
 #include "Game/AI/World/Search/AIWaypoints.h"
+#include "Game/App/GameConstants.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneState.h"
 #include "tests/Support/GuardTest.h"
@@ -175,6 +177,23 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   const AIZoneContext& zone = GetAIZone("hall");
   EXPECT_EQ(zone.waypoints->GetProbability(getWaypoint("far")), 0.25f);
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
+}
+
+// Who rings for the boss while he is in the air stands where the mark has told him to stand.
+TEST_F(AIInstanceTest, ALandingReachesAsFarAsItsMarkHasShown)
+{
+  GameConstants::Stomp landing;
+  landing.damageRadius = 400.0f;
+  LoadHouse(kWatchfulTree);
+  Enemy& bill = GetGuard("bill");
+  Avatar* avatar = GetGame().m_Avatar = Spawn<Avatar>(bill.GetPosition() + hkvVec3(230, 0, 0));
+  GetKnowledge(bill).threatParticleEffect = Add<VisParticleEffect_cl>();
+  GetKnowledge(bill).threatParticleEffect->SetScaling(GetAIZone("hall").pillarArena.GetStompStrength());
+  GetAIZone("hall").pillarArena.hackedTerminals.emplace_back(Find<VisBaseEntity_cl>("bill"));
+  bill.ForwardStomp(landing);
+  EXPECT_EQ(avatar->m_Health.m_fDamageTaken, 0.0f);
+  bill.ForwardStomp(landing);
+  EXPECT_GT(avatar->m_Health.m_fDamageTaken, 0.0f) << "the next landing is stronger";
 }
 
 class ChargeTest : public AIInstanceTest
