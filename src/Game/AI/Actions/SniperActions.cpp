@@ -228,7 +228,7 @@ private:
   }
   bool IsInReachOf(const Avatar& avatar) const
   {
-    constexpr float kReach = 350.0f;
+    constexpr float kReach = 600.0f;  // a few steps, or he would vanish just before the blow
     return avatar.GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
@@ -262,7 +262,7 @@ private:
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
   static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
-  static constexpr float kSecondsToAct = 1.5f;
+  static constexpr float kSecondsToAct = 2.5f;
   float m_Countdown = kBeamTime;
   float m_SecondsToAct = kSecondsToAct;  // remaining time for the player to leap and strike; not saved
   hkvVec3 m_StartPosition;
