@@ -137,8 +137,9 @@ SelectionPriority SelectionManager::GetPriority(const SelectionCandidate& candid
   const bool isVictim = enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain);
   if (isVictim && IsMeantByBlow(*enemy))
     return SelectionPriority::Opponent;
-  const bool isWatched = isVictim ? IsAhead(enemy->GetPosition()) : m_IsOpponentInReach && IsUnderCrosshair(object);
-  return isWatched ? SelectionPriority::Watched : SelectionPriority::Normal;
+  const bool isAtHand = isVictim && IsAhead(enemy->GetPosition());
+  return isAtHand || (m_IsOpponentInReach && IsUnderCrosshair(object)) ? SelectionPriority::Watched
+                                                                       : SelectionPriority::Normal;
 }
 
 // True for a thing behind the avatar's back while he faces somebody whom he could strike: the player means that person.
