@@ -186,31 +186,34 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
 
 void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
 {
-  constexpr float kFarthest = 1e5f;  // larger than every position in a level, and than every angle
+  constexpr float kFarthest = 1e5f;     // larger than every position in a level, and than every angle
+  constexpr float kLongEnough = 10.0f;  // seconds after which the boom no longer waits
+  hkvVec3 position = m_CameraPosition;
   Angles current = m_Current, wanted = m_Wanted;
   Offset offset = m_Offset;
+  Boom boom = m_Boom;
+  boom.freeSeconds = std::min(boom.freeSeconds, kLongEnough);
+  boom.restSeconds = std::min(boom.restSeconds, kLongEnough);
   hkvVec3 pointToSee = m_PointToSee;
   float secondsToTurn = m_SecondsToTurn;
-  // Older games stored how walls had moved the camera. It finds its place by itself.
-  float position[3] = {}, walls[12] = {}, glance[3] = {};
-  bool hasTurned = false;
+  // Values without a meaning since version 16
+  float oldWalls[12] = {}, oldGlance[3] = {};
+  bool hadTurned = false;
 
   bool isSound = true;
   const auto exchange = [&](auto&... values) {
     (stream.Exchange(values), ...);
     isSound = isSound && ((std::abs(values) < kFarthest) && ...);
   };
-  const auto skip = [&](auto& values) {
-    for (float& value : values)
-      stream.Exchange(value);
-  };
-  skip(position);
+  exchange(position.x, position.y, position.z);
   exchange(current.yaw, current.pitch, wanted.yaw, wanted.pitch);
   exchange(offset.distance, offset.height, offset.side);
-  skip(walls);
+  stream.Exchange(oldWalls, sizeof oldWalls);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
-  stream.Exchange(hasTurned);
-  skip(glance);  // since version 14
+  stream.Exchange(hadTurned);
+  stream.Exchange(oldGlance, sizeof oldGlance);  // since version 14
+  exchange(boom.sideShare, boom.share, boom.clearShare, boom.length, boom.freeSeconds, boom.restSeconds);
+  exchange(boom.retreat.x, boom.retreat.y, boom.retreat.z);  // since version 16
   if (stream.IsWriting() || !isSound || !GetTarget())
     return;
   m_Current = current;
@@ -219,7 +222,12 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
-  SnapPosition();
+  if (boom.share == 0.0f)  // from an older version
+    return SnapPosition();
+  m_CameraPosition = position;
+  m_Boom = boom;
+  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+  ApplyToMainCamera();
 }
 
 float OrbitCameraMode::GetDistanceError() const
