@@ -196,14 +196,14 @@ bool CoverFinder::HasRoomToStand(const CoverCandidate& place) const
 bool CoverFinder::HangsOnEdge(const CoverCandidate& place) const
 {
   constexpr int kDirections = 8;
-  constexpr float kLowestStep = 3.0f;
-  if (place.target.z <= place.groundPoint.z + OverlapGroundOffsetNormal)
+  constexpr float kKerb = 15.0f;  // anything lower may be below him
+  if (place.target.z <= place.groundPoint.z + kKerb)
     return false;
   for (int i = 0; i < kDirections; ++i)
   {
     const hkvVec3 toes =
         RotateAroundUpAxis({OverlapCapsuleRadius, 0.0f, 0.0f}, 360.0f / kDirections * static_cast<float>(i));
-    if (CastCoverRay(place.target + toes, place.groundPoint + toes + hkvVec3(0.0f, 0.0f, kLowestStep)))
+    if (CastCoverRay(place.target + toes, place.groundPoint + toes + hkvVec3(0.0f, 0.0f, kKerb)))
       return false;
   }
   return true;
@@ -341,7 +341,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
 // Tries the point itself, and then the places around it. The player looks past a thing right before him.
 std::optional<CoverCandidate> CoverFinder::FindFloorInView() const
 {
-  constexpr float kCostOfHiding = 500.0f;
+  constexpr float kCostOfHiding = 250.0f;
   hkvVec3 point = GetPointBeforeView();
   const bool isNear = IsRightBeforeAvatar(point);
   const std::optional<CoverCandidate> there =
