@@ -326,6 +326,8 @@ private:
         {
           light.position = m_Place.shape.ToWorld(light.position);
           light.direction = m_Place.shape.TurnToWorld(light.direction);
+          // For a lamp on the wall to a room that may be dark. Without shadows, it shines through the wall.
+          light.shadowSize = static_cast<int>(attributes.GetNumber("shadow", static_cast<float>(light.shadowSize)));
           m_Place.lights.push_back({light, thing.key, thing.layer, false, true, element});
         }
         if (attributes.Has("cord"))  // the cord leads up to the ceiling
