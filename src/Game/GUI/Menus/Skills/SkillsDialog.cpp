@@ -145,6 +145,8 @@ void SkillsDialog::OpenTree(const VString& groupId)
     GetContext()->ShowDialog(m_Tree);
     m_Tree->SetOrder(kOrder);
     GetContext()->GetDialogs().SortByOrder();
+    if (!IsFadedIn())
+      m_Tree->ResetFade();  // the first branch appears together with the page, others at once
   }
   ShowDescription(groupId);
 }
