@@ -35,7 +35,7 @@ const VisContextCamera_cl& GetEye()
 // True for ground that guards and the player can walk on, in contrast to the tops of furniture, walls and chimneys.
 bool IsFloor(const hkvVec3& point)
 {
-  constexpr float kReach = 60.0f, kStep = 35.0f;
+  constexpr float kReach = 100.0f, kStep = 35.0f;
   const NavMeshContainer& mesh = *GetSceneNavMesh();
   const NavMeshPoint nearest = mesh.searchNearestPoint(point, kReach);
   return nearest.node.IsValid() && std::abs(mesh.GetFloorBelow(nearest.position).z - point.z) < kStep;

@@ -36,7 +36,7 @@ constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f), kHead(0.0f, 0.0f, 155.0f);
 // True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
 bool IsFloor(const hkvVec3& ground)
 {
-  constexpr float kReach = 55.0f;  // the mesh ends before the walls, and the avatar may stand closer to them
+  constexpr float kReach = 100.0f;  // the mesh ends before the walls, and leaves out places too narrow for guards
   constexpr float kStep = 35.0f;
   const NavMeshContainer* mesh = GetSceneNavMesh();
   if (!mesh)
