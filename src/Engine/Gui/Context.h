@@ -25,7 +25,8 @@ public:
 
   // Input
   hkvVec2 GetMousePosition() const;  // client units
-  bool IsMouseActive() const;        // true if the cursor is free and the pad is not the active device
+  void SetMousePosition(const hkvVec2& position) const;
+  bool IsMouseActive() const;  // true if the cursor is free and the pad is not the active device
   void SetFocus(VWindowBase* window) { m_Focus = window; }
   VWindowBase* GetFocus() const { return m_Focus; }
   // The message box or key capture that keeps the other dialogs from acting. Closing it empties the slot.

@@ -555,8 +555,14 @@ void VInput::CentreCursor()
 {
   if (g_Input.mouseMode == MouseMode::Captured || !VVideoDevice::HasWindow())
     return;
-  g_Input.mousePosition = hkvVec2(VVideoDevice::GetWidth() * 0.5f, VVideoDevice::GetHeight() * 0.5f);
-  ReturnCursor();
+  PlaceCursor(VVideoDevice::GetWidth() * 0.5f, VVideoDevice::GetHeight() * 0.5f);
+}
+
+void VInput::PlaceCursor(float x, float y)
+{
+  g_Input.mousePosition = {x, y};
+  if (g_Input.mouseMode != MouseMode::Captured)
+    ReturnCursor();
 }
 
 void VInput::SetHardwareCursorVisible(bool visible)

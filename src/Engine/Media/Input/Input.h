@@ -122,7 +122,8 @@ public:
     Confined
   };  // captured: the mouse gives relative motion, and the cursor is hidden
   static void SetMouseMode(MouseMode mode);
-  static void CentreCursor();  // has no effect while the mouse is captured
+  static void CentreCursor();                 // has no effect while the mouse is captured
+  static void PlaceCursor(float x, float y);  // in pixels; a captured mouse will appear there when it is free
   static void SetHardwareCursorVisible(bool visible);
 
   static constexpr int kPadCount = 4;
