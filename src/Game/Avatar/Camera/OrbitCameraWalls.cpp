@@ -157,9 +157,10 @@ hkvVec3 OrbitCameraMode::GetWayFromSideWall() const
 // more.
 float OrbitCameraMode::FindClearShare(const hkvVec3& start, const hkvVec3& boom, float free) const
 {
-  constexpr float kView = 60.0f;    // distance aside
-  constexpr float kRadius = 10.0f;  // of a line of sight
-  constexpr float kLeast = 35.0f;   // from so near, it would see nothing of the target
+  constexpr float kView = 60.0f;     // distance aside
+  constexpr float kRadius = 10.0f;   // of a line of sight
+  constexpr float kNearest = 45.0f;  // length of the boom that still shows the head of the target
+  constexpr float kTouching = 1.0f;  // the walls of a narrow corridor are so near
   const hkvVec3 camera = start + boom * free;
   float clear = 1.0f;
   for (const hkvVec3& aside : {GetLeft() * kView, GetLeft() * -kView})
@@ -168,7 +169,8 @@ float OrbitCameraMode::FindClearShare(const hkvVec3& start, const hkvVec3& boom,
     if (CameraSweepFraction(seen, camera - seen, kRadius / 2.0f) < 1.0f)
       clear = std::min(clear, CameraSweepFraction(seen, boom, kRadius));
   }
-  return clear * boom.GetLength() < kLeast ? 1.0f : clear;
+  const float length = boom.GetLength();
+  return clear * length < kTouching ? 1.0f : std::max(clear, std::min(kNearest / length, 1.0f));
 }
 
 // While the target runs or the player looks around, whatever hides a side is soon out of the way.
