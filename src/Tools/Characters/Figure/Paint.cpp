@@ -121,6 +121,13 @@ hkvVec3 Decorate(const Figure& figure, const hkvVec3& p, Material material, cons
   }
 }
 
+// Returns whether the material of a bronze figure keeps its colour: his livery is enamelled, so that he doesn't look
+// bare.
+bool IsEnamel(Material material)
+{
+  return material == Material::Jacket || material == Material::Trousers || material == Material::Shoe;
+}
+
 // Turns the paint into bronze. The colours underneath remain as lighter and darker metal, and verdigris runs down in
 // streaks.
 void CastInBronze(const Person& person, const hkvVec3& p, Paint& paint)
@@ -143,7 +150,7 @@ Paint GetPaint(const Figure& figure, FigurePart part, const hkvVec3& p, Material
     if (part == FigurePart::Head)
       PaintFace(figure, p, paint);
   }
-  if (figure.person.bronze && material != Material::Eye)
+  if (figure.person.bronze && material != Material::Eye && !IsEnamel(material))
     CastInBronze(figure.person, p, paint);
   return paint;
 }

@@ -67,7 +67,7 @@ struct Person
   Feature tie, cravat, scarf, belt, pouches, gloves, epaulettes, badge, frogging, windingKey;
   Feature plates, harness;
   Feature cap, flatCap, pillbox, topHat, helmet, visor, plume, loupe;
-  Feature bronze;  // the whole figure is cast in this metal
+  Feature bronze;  // the whole figure is cast in this metal, and its livery is enamelled
 };
 
 // Returns the person, or nothing after a warning that names the file and the line.
