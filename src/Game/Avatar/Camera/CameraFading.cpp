@@ -84,7 +84,6 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-// Returns whether the enemy runs at the target. The target may hide slower ones: the mark over their heads is enough.
 static bool IsChargedBy(const Enemy& enemy, const Body& target)
 {
   constexpr float kRun = 250.0f;  // cm per second
@@ -92,27 +91,30 @@ static bool IsChargedBy(const Enemy& enemy, const Body& target)
   return enemy.GetController() && enemy.GetController()->GetVelocity().Dot(way) > kRun;
 }
 
-// Returns whether the target hides somebody who charges at him. The player has to see his blows at whoever is in reach.
-static bool HidesCharge(const Body& target)
+// Returns an opponent whom the target hides from the player, or null. One who charges comes first. The player has to
+// see the target's blows at whoever is in reach.
+static const Enemy* FindHiddenOpponent(const Body& target)
 {
-  constexpr float kFarthest = 1200.0f, kInReach = 350.0f;
+  constexpr float kFarthest = 1200.0f, kInReach = 250.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+  const Enemy* hidden = nullptr;
   if (!physics)
-    return false;
+    return hidden;
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        distance > kFarthest || !IsChargedBy(enemy, target))
+        distance > kFarthest || distance < kInReach || !StandsBefore(target, kHalfBack, chest) ||
+        physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
       continue;
-    if (distance > kInReach && StandsBefore(target, kHalfBack, chest) &&
-        !physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
-      return true;
+    hidden = &enemy;
+    if (IsChargedBy(enemy, target))
+      break;
   }
-  return false;
+  return hidden;
 }
 
 // Returns whether the target covers the crosshair, or the mark of the leap that the player aims.
@@ -126,17 +128,19 @@ static bool HidesAim(const Body& target)
          (mark && StandsBefore(target, kHalfBody, mark->target + kMiddleOfMark));
 }
 
-// Returns whether the player should look through the target: it hides what he aims at or a charge, or has hidden what
-// he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
+// Returns whether the player should look through the target: it hides what he aims at or a charge, or has hidden an
+// opponent or what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
-  constexpr float kPatience = 0.5f;   // seconds; a thing that passes behind the target shouldn't make it flicker
+  constexpr float kPatience = 0.5f;   // seconds; whatever passes behind the target shouldn't make it flicker
   constexpr float kVigilance = 0.3f;  // seconds; a charge past a pillar shouldn't make him flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
-  m_SecondsHidden = hidesThing ? m_SecondsHidden + seconds : 0.0f;
-  m_VigilantSeconds = HidesCharge(body) ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
+  const Enemy* opponent = FindHiddenOpponent(body);
+  m_SecondsHidden = hidesThing || opponent ? m_SecondsHidden + seconds : 0.0f;
+  const bool hidesCharge = opponent && IsChargedBy(*opponent, body);
+  m_VigilantSeconds = hidesCharge ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
 }
 

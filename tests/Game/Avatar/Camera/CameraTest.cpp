@@ -651,8 +651,8 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
   EXPECT_EQ(bill.GetOpacity(), 1.0f) << "he stands before the target";
 }
 
-// A charge is over within a second.
-TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
+// A charge is over within a second. Others may pass behind him.
+TEST_F(GuardTest, TheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges)
 {
   LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
   m_Scenery.AddFloor();
@@ -662,14 +662,19 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
   manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
   manager.TakeOver();
   const hkvVec3 way = Flatten(target->GetPosition() - GetMainCamera()->GetPosition()).GetNormalized();
-  const hkvVec3 behindHim = target->GetPosition() + way * 450.0f;
+  const hkvVec3 behindHim = target->GetPosition() + way * 450.0f, beside = behindHim + hkvVec3(0, 150, 0);
   Enemy& bill = GetGuard("bill");
-  bill.SetPosition(behindHim + hkvVec3(0, 150, 0));
+  bill.SetPosition(beside);
   RunSeconds(1.0f);
   EXPECT_EQ(target->GetOpacity(), 1.0f);
   bill.SetPosition(behindHim);
+  RunSeconds(0.3f);
+  EXPECT_EQ(target->GetOpacity(), 1.0f) << "he may only pass";
+  RunSeconds(0.7f);
+  EXPECT_LT(target->GetOpacity(), 0.6f);
+  bill.SetPosition(beside);
   RunSeconds(1.0f);
-  EXPECT_EQ(target->GetOpacity(), 1.0f) << "nobody charges";
+  EXPECT_EQ(target->GetOpacity(), 1.0f);
   bill.SetPosition(behindHim + way * 200.0f);
   for (int i = 0; i < 15; ++i)
   {
@@ -677,8 +682,6 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
     RunFrames();
   }
   EXPECT_LT(target->GetOpacity(), 0.6f);
-  RunSeconds(1.0f);
-  EXPECT_EQ(target->GetOpacity(), 1.0f);
 }
 
 // With a wall at his back, the camera stands at his shoulder, and can't show both him and whoever comes at him.
