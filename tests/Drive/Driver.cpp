@@ -377,7 +377,8 @@ void Driver::EndFilmedFrame()
 {
   if (!std::exchange(m_IsFrameFilmed, false))
     return;
-  SavePicture(FormatString("%s%05i.png", m_FilmName.AsChar(), m_FilmFrame));
+  if (!GetVaelApp()->IsPictureHeld())  // the player doesn't see it either
+    SavePicture(FormatString("%s%05i.png", m_FilmName.AsChar(), m_FilmFrame));
   SetDrawing(m_WasDrawing ? "on" : "off");
 }
 

@@ -45,6 +45,27 @@ TEST_F(PresentationNodesTest, ACutNeverShowsTheOldDirectionFromTheNewPlace)
   EXPECT_NEAR(GetMainCamera()->GetDirection().y, 1.0f, 0.01f);
 }
 
+// Nodes act in different frames of a cut. The player sees the old view until all of them have acted.
+TEST_F(PresentationNodesTest, ACutNeverShowsPeopleAtTheirOldPlaces)
+{
+  LoadObjects(
+      "<Object class='VisPath_cl' id='5' key='rail'><Node pos='5000/0/0'/><Node pos='5100/0/0'/></Object>"
+      "<Object class='VisBaseEntity_cl' id='6' key='bill' pos='100/0/0'/>");
+  StartCutscene(
+      "<CinematicLockNode nodeId='1' Length='-1'/>"
+      "<CommentNode nodeId='2' Length='0.2'/>"
+      "<MoveCameraNode nodeId='3' ands='2' Path='rail' Length='3'/>"
+      "<SetPositionAndOrientationNode nodeId='4' ands='2' engineObjectID='bill' Target='Marker:5200,0,0'/>");
+  const auto isFar = [](const hkvVec3& place) { return place.x > 1000.0f; };
+  for (int i = 0; i < 60; ++i)
+  {
+    RunFrames();
+    const bool isMixed = isFar(GetCameraPosition()) != isFar(Find<VisBaseEntity_cl>("bill")->GetPosition());
+    EXPECT_FALSE(isMixed && !GetApp().IsPictureHeld());
+  }
+  EXPECT_TRUE(isFar(GetCameraPosition()) && !GetApp().IsPictureHeld());
+}
+
 TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
 {
   LoadObjects("<Object class='VisPath_cl' id='5' key='rail'><Node pos='0/0/0'/><Node pos='1000/0/0'/></Object>");

@@ -42,6 +42,7 @@ public:
   uint32_t GetFrameNumber() const { return m_FrameNumber; }
   float GetAverageFrameTime() const { return m_AverageFrameTime; }  // milliseconds
   bool m_IsCameraCut = false;  // stays true for the rest of the frame in which it was set and for the whole next frame
+  bool IsPictureHeld() const { return m_HeldPictures > 0; }  // the screen still shows the view before a cutscene's cut
 
   // Set these members to request a scene change. They are used and cleared at the end of the frame.
   VString m_NextScene;      // kNoScene returns to the title screen
@@ -136,6 +137,7 @@ private:
   void UpdateWorld();
   void RenderNode();
   void RenderWithoutScene();
+  void HoldPictureAtCut();
   void UpdateTimers();
   void MeasureFrame();
   void QuitAtFrameLimit();
@@ -165,8 +167,11 @@ private:
   Campaign m_Campaign;
   hkvVec2 m_FieldOfView{90.0f, 0.0f};
   uint32_t m_FrameNumber = 0;
-  int m_FrameDepth = 0;  // greater than 1 in a nested frame
-  int m_LoadDepth = 0;   // nesting depth of scene loads
+  int m_FrameDepth = 0;          // greater than 1 in a nested frame
+  int m_LoadDepth = 0;           // nesting depth of scene loads
+  int m_HeldPictures = 0;        // pictures that are drawn, but not shown, from this one on
+  hkvVec3 m_LastEye;             // place of the main camera in the last frame
+  bool m_WasInCutscene = false;  // a cutscene moved the camera in the last frame
   float m_AverageFrameTime = 0.0f;
   double m_LastFrameEnd = 0.0;          // time of VGetClock
   std::pair<int, int> m_GuiScreenSize;  // size in pixels at the last UpdateGuiGeometry

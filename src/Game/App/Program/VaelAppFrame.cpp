@@ -9,6 +9,7 @@
 #include "Engine/Render/Overlay/Draw2D.h"
 #include "Engine/Render/RenderContainer.h"
 #include "Engine/Render/RenderLoop.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Engine/Scene/Meshes/BoneProxy.h"
 #include "Engine/Scene/Particles/Particles.h"
@@ -36,6 +37,9 @@
 #include "Game/World/VaelComponent.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+
+#include <algorithm>
+#include <utility>
 
 // Vertical sync doesn't slow a minimised window down.
 static void SaveWorkWhileMinimized()
@@ -74,7 +78,9 @@ bool VaelApp::Run()
     textures->Update();
   m_Game->UpdateSound();
   UpdateGui();
-  VVideoDevice::Present();
+  HoldPictureAtCut();
+  if (!IsPictureHeld())
+    VVideoDevice::Present();
   SaveWorkWhileMinimized();
   UpdateTimers();
   UpdateLoadingScreen();
@@ -229,6 +235,21 @@ void VaelApp::Render()
     console->Update();
     console->Draw();
   }
+}
+
+// When a cutscene cuts to another view, people, their poses and the lights follow the camera within a frame. Until
+// then, the last picture of the old view stays on the screen.
+void VaelApp::HoldPictureAtCut()
+{
+  constexpr float kFastestShot = 1500.0f;  // cm per second; a camera that is faster has jumped
+  constexpr int kIncompletePictures = 2;
+  m_HeldPictures = std::max(m_HeldPictures - 1, 0);
+  const bool isInCutscene = m_Game->IsBlocked(BlockKind::CameraManager);
+  const hkvVec3 eye = GetMainCamera() ? GetMainCamera()->GetPosition() : hkvVec3();
+  const float step = eye.GetDistanceTo(std::exchange(m_LastEye, eye));
+  if ((std::exchange(m_WasInCutscene, isInCutscene) || isInCutscene) &&
+      step > kFastestShot * Vision::GetTimer()->GetTimeDifference())
+    m_HeldPictures = kIncompletePictures;
 }
 
 void VaelApp::UpdateTimers()
