@@ -15,7 +15,9 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/VaelDoor.h"
@@ -144,11 +146,24 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
 }
 
+// Returns whether the camera is so close above the target that the picture shows no more of it than its hair.
+static bool IsCropped(const Body& target, bool wasCropped)
+{
+  constexpr float kClose = 120.0f;
+  constexpr float kNeck = 0.81f;    // share of the height
+  constexpr float kBorder = 0.05f;  // share of the picture by which the neck must be in it, before the target returns
+  const hkvVec3 neck = target.feet + hkvVec3(0.0f, 0.0f, target.height * kNeck);
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  return GetMainCamera()->GetPosition().GetDistanceTo(neck) < kClose &&
+         !(ProjectToScreen(neck, x, y, depth) && IsOnScreen(x, y, wasCropped ? kBorder : 0.0f));
+}
+
 void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kLeastOpacity = 0.25f;  // shows the player where he is when he stands in a corner
   constexpr float kRate = 3.0f;           // per second; he would flicker if he returned at once
+  constexpr float kCroppedRate = 6.0f;    // per second
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
@@ -166,7 +181,12 @@ void CameraManager::FadeTarget(float seconds)
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
     opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
-    if (IsInTheWay(*target, seconds))
+    const bool showsHisHands = looksThroughHisEyes || GetInstantKillManager().HoldsAvatar();
+    m_IsTargetCropped =
+        !showsHisHands && IsCropped({target->GetPosition(), GetTargetHeight(m_CurrentModeId)}, m_IsTargetCropped);
+    if (m_IsTargetCropped)
+      opacity = std::min(opacity, std::max(before - kCroppedRate * seconds, 0.0f));
+    else if (IsInTheWay(*target, seconds))
       opacity = std::min(opacity, std::max(before - kRate * seconds, kSmoothOpacity));
     opacity = std::min(opacity, before + kRate * seconds);
   }

@@ -610,6 +610,22 @@ TEST_F(CameraTest, TheLeafOfAnOpenDoorFadesBeforeTheCamera)
   }
 }
 
+// A lock of hair in the corner of the picture would look like a fault.
+TEST_F(CameraTest, TheTargetDisappearsWhereAWallLeavesNoMoreThanItsHairInThePicture)
+{
+  VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1600, 900);
+  VisRenderContext_cl::GetMainContext()->SetFOV(112.0f, 80.0f);
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-200, -500, 0}, {0, 500, 400});
+  for (const auto& [distance, opacity] : {std::pair(200.0f, 1.0f), {36.0f, 0.0f}, {80.0f, 1.0f}})
+  {
+    m_Target->SetPosition({distance, 0, 0});
+    RunSeconds(1.5f);
+    EXPECT_EQ(m_Target->GetOpacity(), opacity) << distance;
+  }
+}
+
 // In a narrow and low corridor, the camera can only look from right behind him.
 TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
 {
@@ -684,7 +700,7 @@ TEST_F(GuardTest, TheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges
   EXPECT_LT(target->GetOpacity(), 0.6f);
 }
 
-// With a wall at his back, the camera stands at his shoulder, and can't show both him and whoever comes at him.
+// With a wall at his back, the camera stands above his head, and can't show both him and whoever comes at him.
 TEST_F(GuardTest, TheViewFollowsThePlayersHandAtAWallInDanger)
 {
   constexpr float kStep = 12.0f, kCountsPerDegree = 10.0f;  // degrees
