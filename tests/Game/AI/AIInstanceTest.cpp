@@ -179,7 +179,7 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
-// Who rings for the boss while he is in the air stands where the mark has told him to stand.
+// A player who rings for the boss while he is in the air stands where the mark has told him to stand.
 TEST_F(AIInstanceTest, ALandingReachesAsFarAsItsMarkHasShown)
 {
   GameConstants::Stomp landing;
@@ -210,6 +210,18 @@ protected:
     const Enemy& bill = GetGuard("bill");
     GetKnowledge(bill).bullrushPath = {bill.GetPosition(), end};
     return bill;
+  }
+
+  // Runs frames until a wall has hurt Bill. Returns false if none does in that time.
+  bool RunsIntoWall(int frames = 300)
+  {
+    while (frames-- > 0)
+    {
+      RunFrames();
+      if (GetKnowledge(GetGuard("bill")).events[kAIEventType_BullrushedIntoWall])
+        return true;
+    }
+    return false;
   }
 };
 
@@ -260,14 +272,22 @@ TEST_F(ChargeTest, AChargeEndsBeforeALowObstacle)
   const Enemy& bill = LetBillCharge({950, 500, 0});
   PhysicsScenery scenery;
   scenery.AddSolidBox({kCrate, 400, 0}, {kCrate + 80.0f, 600, 95});
-  bool isHurt = false;
-  for (int frame = 0; frame < 300 && !isHurt; ++frame)
-  {
-    RunFrames();
-    isHurt = GetKnowledge(bill).events[kAIEventType_BullrushedIntoWall];
-  }
-  EXPECT_TRUE(isHurt);
+  EXPECT_TRUE(RunsIntoWall());
   EXPECT_LT(bill.GetPosition().x, kCrate - kStride);
+}
+
+// Somebody with his back to a wall steps aside, and the boss can't stop before it.
+TEST_F(ChargeTest, AWallCloseBehindTheEndOfAChargeStopsIt)
+{
+  constexpr float kEnd = 600.0f;
+  for (const float gap : {100.0f, 200.0f})
+  {
+    LetBillCharge({kEnd, 500, 0});
+    GetAIZone("hall").pillarArena.path = CreateVisPath({{50, 900, 300}, {50, 950, 300}});
+    PhysicsScenery scenery;
+    scenery.AddSolidBox({kEnd + gap, 400, 0}, {kEnd + gap + 50.0f, 600, 300});
+    EXPECT_EQ(RunsIntoWall(), gap < 150.0f) << gap;
+  }
 }
 
 // Before his last charge, the boss may stand so close to a pillar that he has no run-up.
@@ -277,13 +297,7 @@ TEST_F(ChargeTest, ANearWallStopsAChargeToo)
   PhysicsScenery scenery;
   scenery.AddSolidBox({bill.GetPosition().x + 170.0f, 400, 0}, {600, 600, 300});
   RunSeconds(0.1f);
-  int frames = 0;
-  while (!GetKnowledge(bill).events[kAIEventType_BullrushedIntoWall] && frames < 60)
-  {
-    RunFrames();
-    ++frames;
-  }
-  EXPECT_LT(frames, 60) << "he runs on the spot, and nothing hurts him";
+  EXPECT_TRUE(RunsIntoWall(60)) << "he runs on the spot, and nothing hurts him";
 }
 
 // A charging guard passes through people, and the avatar doesn't stop a walking guard.

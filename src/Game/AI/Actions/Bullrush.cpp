@@ -49,7 +49,22 @@ static bool LeadsToTerminal(const std::vector<hkvVec3>& path, const AIKnowledge&
 {
   constexpr float kReach = 150.0f;  // the path ends in front of the terminal
   const VisBaseEntity_cl* terminal = knowledge.pickedTerminal.Get();
-  return terminal && Flatten(terminal->GetPosition() - path.back()).GetLength() < kReach;
+  const auto isPicked = [&](const auto& destroyed) { return destroyed.Get() == terminal; };
+  return terminal && std::ranges::none_of(knowledge.destroyedTerminals, isPicked) &&
+         Flatten(terminal->GetPosition() - path.back()).GetLength() < kReach;
+}
+
+constexpr hkvVec3 kChest(0, 0, 130), kKnees(0, 0, 60);
+
+// Returns a point inside the wall that is close behind the end of the path, or that end if there is none.
+static hkvVec3 RunOnIntoWall(const std::vector<hkvVec3>& path)
+{
+  constexpr float kWayToStop = 150.0f;
+  const hkvVec3& end = path.back();
+  const hkvVec3 way = Flatten(end - path.front()).GetNormalized() * kWayToStop;
+  const bool isWayFree = AITraceLine(end + kChest, end + kChest + way, nullptr, kCollisionMask_Geometry) &&
+                         AITraceLine(end + kKnees, end + kKnees + way, nullptr, kCollisionMask_Geometry);
+  return isWayFree ? end : end + way;
 }
 
 std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
@@ -62,8 +77,8 @@ std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
   const VisPathNode_cl* shelter = avatar ? FindShelter(*pillars, path.front(), avatar->GetPosition()) : nullptr;
   if (!shelter)
     shelter = FindShelter(*pillars, path.front(), path.back());
-  if (shelter)
-    path.back() = {shelter->GetPosition().x, shelter->GetPosition().y, path.back().z};
+  path.back() =
+      shelter ? hkvVec3(shelter->GetPosition().x, shelter->GetPosition().y, path.back().z) : RunOnIntoWall(path);
   return path;
 }
 
@@ -123,7 +138,6 @@ bool Bullrush::TouchesWall() const
 {
   constexpr float kReach = 65.0f;
   constexpr float kWayToStop = 55.0f;  // he runs on while he begins to reel
-  constexpr hkvVec3 kChest(0, 0, 130), kKnees(0, 0, 60);
   const hkvVec3& position = m_Context.enemy->GetPosition();
   const hkvVec3 way = Flatten(m_Context.knowledge->moveDestination - position);
   const hkvVec3 reach = way.GetNormalized() * std::min(kReach + kWayToStop, way.GetLength());

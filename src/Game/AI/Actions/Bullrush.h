@@ -14,7 +14,7 @@ public:
   explicit Bullrush(AIContext& context) : m_Context(context) {}
 
   // Returns the path with its end moved to the middle of the pillar that shelters the avatar, or that the boss would
-  // only touch. He would slip past its edge.
+  // only touch: he would slip past its edge. Otherwise the end moves into a wall close behind it, where he can't stop.
   std::vector<hkvVec3> Aim(std::vector<hkvVec3> path) const;
   void Start();
   bool Update();         // returns false once something has stopped the boss
