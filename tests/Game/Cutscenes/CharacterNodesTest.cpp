@@ -187,12 +187,21 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
     EXPECT_FALSE(isSpeaking()) << speaker;
     cutscene->DisposeObject();
   }
-  Play(FormatString(kLine, "Thoughts"));
-  RunFrames(5);
-  EXPECT_TRUE(isSpeaking());
-  GetGame().m_SkipRequest = SkipRequest::Step;
-  RunFrames(2);
-  EXPECT_FALSE(isSpeaking()) << "the player has read it";
+}
+
+// After a scene, a line may tell the player where to go. The press that has skipped the scene must not take it away.
+TEST_F(CharacterNodesTest, ThePlayerCutsALineShortOnceHeHasSeenIt)
+{
+  const Cutscene* cutscene = Play("<DialogTake nodeId='1' engineObjectID='Thoughts' locaTextName='dlg_clock_3'/>");
+  const auto skip = [&] {
+    GetGame().m_SkipRequest = SkipRequest::Step;
+    RunFrames(2);
+    return !cutscene->IsRunning();
+  };
+  RunSeconds(0.5f);
+  EXPECT_FALSE(skip());
+  RunSeconds(1.0f);
+  EXPECT_TRUE(skip());
 }
 
 TEST_F(CharacterNodesTest, WhoTalksLooksAtTheOtherUnlessANodeSaysOtherwise)

@@ -267,11 +267,12 @@ private:
       m_GestureId = 0;
   }
   // Ends the line if the player presses the skip key. Outside of skippable cutscenes, this only works for lines without
-  // a position.
+  // a position, and not at once: the player may still hold the key to skip the scene before the line.
   bool IsCutShortByPlayer()
   {
+    constexpr float kSecondsToNotice = 1.0f;
     VaelGame& game = *VaelGame::Get();
-    if (game.m_SkipRequest == SkipRequest::None || !IsSpokenWithoutPlace())
+    if (game.m_SkipRequest == SkipRequest::None || !IsSpokenWithoutPlace() || m_SpokenTime < kSecondsToNotice)
       return false;
     OnAbort();
     game.m_SkipRequest = SkipRequest::None;
