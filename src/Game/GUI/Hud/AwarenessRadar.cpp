@@ -237,9 +237,7 @@ static float SpreadView(const VisRenderContext_cl& view, float angle)
   return std::copysign(spread, angle);
 }
 
-// Calculates the direction on the screen in which the radar shows a point; y points down. Returns false if there is
-// none.
-static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
+bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
 {
   const VisRenderContext_cl& view = *VisRenderContext_cl::GetMainContext();
   const VisContextCamera_cl& camera = *view.GetCamera();

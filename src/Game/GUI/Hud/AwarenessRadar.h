@@ -14,6 +14,10 @@ class VTextureObject;
 // Returns the colour of all signs of an observer's awareness: from white for 0 to red for 1.
 VColorRef GetAwarenessColor(float awareness);
 
+// Calculates the direction on the screen in which the HUD shows a point of the scene: up if it is ahead of the camera,
+// down if it is behind; y points down. Returns false if there is none.
+bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction);
+
 // Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one with the
 // highest awareness. It also stores how alarmed the guards of the level are, and draws the crosshair. VaelGame owns it.
 class AwarenessRadar : public IVisCallbackHandler_cl
