@@ -354,8 +354,8 @@ void Avatar::OnVampiricVisionReleased()
 
 // Skills and kills. The same control opens doors, drains and kills.
 
-// Healing and other skills without a target count as soon as the avatar is free, however early the press is: who lies
-// on the ground presses at once. Scenes don't count.
+// Healing and other skills without a target count as soon as the avatar is free, however early the press is: a player
+// whose avatar lies on the ground presses at once. Scenes don't count.
 void Avatar::OnActivateSkillPressed()
 {
   const SkillManager& skills = GetSkillManager();

@@ -57,7 +57,7 @@ void InGameMenuMode::Update()
   ShowDlcRemovedWarning(m_Context, *VaelGame::Get());
   if (m_Menu && m_Menu->IsVisible())
   {
-    if (!m_NextDialogFile.IsEmpty())  // who presses "back" while a page fades out means the next one
+    if (!m_NextDialogFile.IsEmpty())  // a press while a page fades out is meant for the next one
       GetInputMap()->DelayTrigger(kTrigger_Back);
     return;
   }

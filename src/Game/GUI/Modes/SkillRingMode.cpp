@@ -243,7 +243,7 @@ void SkillRingMode::ProcessInput()
     return Close();
   }
   PointAt(ReadPointer());
-  const bool hasLetGo = HasLetGo();  // who does that wants to play on at once
+  const bool hasLetGo = HasLetGo();  // the player wants to play on at once
   const bool isDone = TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo);
   if (hasLetGo)
   {
