@@ -10,6 +10,7 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 
 #include <limits>
+#include <optional>
 
 static constexpr float kDirectionRepeatTime = 0.3f;  // seconds
 
@@ -89,6 +90,7 @@ void MenuNavigator::SelectInitial(bool includeDisabled)
     }
   }
   Select(best, true);
+  repeatTimer = kDirectionRepeatTime;
 }
 
 int MenuNavigator::MoveInDirection(int dx, int dy)
@@ -253,9 +255,8 @@ VString GetFocusedName(const MenuNavigator& navigator)
   return item ? item->GetIDName() : VString();
 }
 
-// Moves the focus in the direction of the input. Returns true if there was such input, even if the focus could not
-// move.
-bool FollowDirection(MenuNavigator& navigator)
+// Moves the focus in the direction of the input. Returns nothing if there was no such input.
+std::optional<MenuChoice> FollowDirection(MenuNavigator& navigator)
 {
   int dx = 0;
   int dy = 0;
@@ -266,14 +267,15 @@ bool FollowDirection(MenuNavigator& navigator)
   if (dx == 0 && dy == 0)
   {
     navigator.repeatTimer = 0.0f;
-    return false;
+    return std::nullopt;
   }
   if (navigator.repeatTimer > 0.0f)
-    return false;
+    return std::nullopt;
   const int previous = navigator.current;
-  if (navigator.MoveInDirection(dx, dy) != previous)
+  const bool hasMoved = navigator.MoveInDirection(dx, dy) != previous;
+  if (hasMoved)
     navigator.PlayMoveFeedback();
-  return true;
+  return MenuChoice{GetFocusedName(navigator), false, hasMoved ? 0 : dx};
 }
 
 // Returns the index of the item under the mouse, or -1. If there are several, returns the one with the nearest centre.
@@ -311,8 +313,8 @@ MenuChoice NavigateMenu(MenuNavigator& navigator, bool allowConfirm, bool mouseO
   }
   if (navigator.repeatTimer > 0.0f)
     navigator.repeatTimer -= Vision::GetTimer()->GetUnslowedTimeDifference();
-  if (!mouseOnly && FollowDirection(navigator))
-    return {GetFocusedName(navigator), false};
+  if (const std::optional<MenuChoice> choice = mouseOnly ? std::nullopt : FollowDirection(navigator))
+    return *choice;
 
   const int hovered = FindHoveredItem(navigator, hoverNeedsMovement);
   const bool hoversOther = hovered >= 0 && hovered != navigator.current;

@@ -124,7 +124,7 @@ void SkillsDialog::ShowTree(const VString& groupId, bool enter)
   if (groupId != m_CurrentTreeId)
     OpenTree(groupId);
   if (enter)
-    EnterTree();
+    EnterTree(true);
 }
 
 void SkillsDialog::OpenTree(const VString& groupId)
@@ -151,7 +151,7 @@ void SkillsDialog::OpenTree(const VString& groupId)
   ShowDescription(groupId);
 }
 
-void SkillsDialog::EnterTree()
+void SkillsDialog::EnterTree(bool isConfirmed)
 {
   AdvanceSkillLesson("infotext_skillpoint_3");
   PlayMenuSound("vael/sfx/menu/selectmenu_choosegroup");
@@ -159,7 +159,7 @@ void SkillsDialog::EnterTree()
     return;
   m_Marker->SetEnabled(false);
   Flicker(m_Groups.GetCurrentItem());
-  m_Tree->Activate(*this);
+  m_Tree->Activate(*this, isConfirmed);
 }
 
 void SkillsDialog::ReturnToGroups()
@@ -286,9 +286,11 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
   if (!usesMouse && !hasGroupInput)
     return;
   if (hasGroupInput && m_Tree && IsMouseClicked() && m_Tree->IsMouseOnIcon() && IsTriggered(kTrigger_Confirm))
-    return EnterTree();
+    return EnterTree(true);
   const MenuChoice choice = NavigateMenu(m_Groups, true, !hasGroupInput, !usesMouse);
-  if (!choice.name.IsEmpty())
+  if (choice.beyondEdge > 0)
+    EnterTree(false);
+  else if (!choice.name.IsEmpty())
     ShowTree(choice.name, choice.confirmed);
 }
 

@@ -32,7 +32,7 @@ private:
   void BuildTrees();
   void ShowTree(const VString& groupId, bool enter);
   void OpenTree(const VString& groupId);
-  void EnterTree();
+  void EnterTree(bool isConfirmed);
   void UpdatePointsText();
 
   // Input
@@ -60,13 +60,15 @@ class SkillsTreeDialog : public MenuDialog
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
-  void Activate(SkillsDialog& owner);  // the player now navigates in this tree
+  // The player now navigates in this tree. If he has confirmed it, he may want to learn its first gift.
+  void Activate(SkillsDialog& owner, bool isConfirmed);
   bool IsMouseOnIcon() const { return FindIconUnderMouse() >= 0; }
   int GetLearnAllCost() const;  // in skill points
   void LearnAll();
 
 private:
   void OnMenuTick(float seconds) override;
+  void Leave();
   int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
   void AskToBuy(const SkillManager& skills, const VString& skillId);

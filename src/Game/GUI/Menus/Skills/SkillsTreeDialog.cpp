@@ -35,7 +35,7 @@ bool SkillsTreeDialog::Build(TiXmlElement* element, const char* path, bool write
   return true;
 }
 
-void SkillsTreeDialog::Activate(SkillsDialog& owner)
+void SkillsTreeDialog::Activate(SkillsDialog& owner, bool isConfirmed)
 {
   m_Owner = &owner;
   m_WasEnteredByClick = IsMouseClicked();
@@ -50,7 +50,8 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
     return;
   // Confirming a branch of which nothing is learned yet asks for its first gift: no other can be learned there.
   const SkillManager* skills = FindSkillManager();
-  const bool wantsToLearn = m_WasEnteredByClick ? IsMouseOnIcon() : skills && skills->CanLearnSkill(icon->GetIDName());
+  const bool wantsToLearn =
+      m_WasEnteredByClick ? IsMouseOnIcon() : isConfirmed && skills && skills->CanLearnSkill(icon->GetIDName());
   OnIconFocused(icon->GetIDName(), wantsToLearn);
 }
 
@@ -74,13 +75,21 @@ void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
       PlayConfirmVibration();
       return FindSkillMenuMode()->Close();
     }
-    PlayMenuFeedback("vael/sfx/menu/selectmenu_choosegroup");
-    m_Marker->SetEnabled(false);
-    return m_Owner->ReturnToGroups();
+    return Leave();
   }
   const MenuChoice choice = NavigateMenu(m_Icons, true, false, true);
-  if (!choice.name.IsEmpty())
+  if (choice.beyondEdge < 0)
+    Leave();
+  else if (!choice.name.IsEmpty())
     OnIconFocused(choice.name, choice.confirmed);
+}
+
+void SkillsTreeDialog::Leave()
+{
+  PlayMenuFeedback("vael/sfx/menu/selectmenu_choosegroup");
+  m_Marker->SetEnabled(false);
+  m_Marker->SetVisible(false);
+  m_Owner->ReturnToGroups();
 }
 
 void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
