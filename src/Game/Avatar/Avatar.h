@@ -221,6 +221,7 @@ private:
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
+  void ExplainMissedBlow(uint32_t actions) const;
   bool IsLeapDue() const;  // the player has requested one too early
   bool IsBlowDue() const;  // the player has requested one, and the avatar hasn't struck yet
   bool IsBlowOrLeapDue() const;
@@ -309,11 +310,12 @@ private:
   bool m_WasFree = false;          // the result of IsFree in the last frame
   float m_TimeToLookRound = 0.0f;  // remaining seconds, in which long frames count less
   bool m_bShadowLeapPressed = false;
-  bool m_HasLeapt = false;            // the player has already leapt since he pressed the leap's control
-  bool m_IsSneakToggleDue = false;    // requested while the avatar was busy
-  bool m_IsGiftDue = false;           // the same for a skill that needs no target, such as healing
-  bool m_IsVisionRefused = false;     // since the player has pressed its control
-  bool m_IsLateInNightSight = false;  // he has made the late request while he looked with night sight
+  bool m_HasLeapt = false;             // the player has already leapt since he pressed the leap's control
+  float m_TimeSinceLeapAim = FLT_MAX;  // in seconds, since the player has let go of that control
+  bool m_IsSneakToggleDue = false;     // requested while the avatar was busy
+  bool m_IsGiftDue = false;            // the same for a skill that needs no target, such as healing
+  bool m_IsVisionRefused = false;      // since the player has pressed its control
+  bool m_IsLateInNightSight = false;   // he has made the late request while he looked with night sight
   bool m_SneaksWithNextStep = false;
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
   uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy

@@ -225,11 +225,21 @@ void Avatar::CarryOutLateRequest()
     PerformAction(actions);
   }
   else if (actions & kTeleportActions)
-    PlayCooldownDenyFeedback();
+    RefuseWithNotice("ui_notice_leap_later");
   else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed && m_LateRequestAge < kTimeToExplain)
-    GetSelectionManager()->ExplainMiss(actions);
+    ExplainMissedBlow(actions);
   if (GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
+}
+
+// A click right after letting go of the leap's control was meant as a leap.
+void Avatar::ExplainMissedBlow(uint32_t actions) const
+{
+  constexpr float kOneGesture = 0.5f;  // seconds
+  if (!IsPadInUse() && m_TimeSinceLeapAim - m_LateRequestAge < kOneGesture)
+    RefuseWithNotice("ui_notice_leap_hold");
+  else
+    GetSelectionManager()->ExplainMiss(actions);
 }
 
 bool Avatar::IsLeapDue() const
@@ -280,6 +290,7 @@ void Avatar::HandleControls()
     LetGoOfReleasedControls();
   const float longestFrame = kTimeToLookRound / kFramesToLookRound;
   m_TimeToLookRound -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), longestFrame);
+  m_TimeSinceLeapAim += Vision::GetTimer()->GetUnslowedTimeDifference();
   if (!IsFree() || GetInstantKillManager().IsRunning() || GetSkillManager().IsSkillActive("vampiric_vision"))
     m_TimeToLookRound = kTimeToLookRound;
   CarryOutLateRequest();
@@ -532,6 +543,7 @@ void Avatar::OnShadowLeapCancelled()
 
 void Avatar::OnShadowLeapReleased()
 {
+  m_TimeSinceLeapAim = 0.0f;
   if (m_bShadowLeapPressed && IsPadInUse())
     RequestAction(kTeleportActions);
   else if (m_bTeleporting && IsBlowOrLeapDue())  // he wants to stay where he lands
