@@ -5,7 +5,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -31,9 +30,7 @@ void ChallengeClock::AddPenalty(const char* causeTextId)
   GameGlobals& globals = *GetGameGlobals();
   const int seconds = globals.GetConstants().challenge.penalty;
   globals.m_LevelTime += static_cast<float>(seconds);
-  GetGUIIngame()->ShowTimePenalty(seconds);
-  GetGUIIngame()->ShowEventText(
-      globals.GetTexts().GetTextWithArgument(causeTextId, FormatString("%i", seconds).View()));
+  GetGUIIngame()->ShowTimePenalty(causeTextId, seconds);
 }
 
 bool ChallengeClock::AreGuardsThere()

@@ -40,7 +40,8 @@ public:
   // Event texts and the experience bar wait while the HUD is hidden.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
-  void ShowTimePenalty(int seconds);                             // above the clock of a challenge
+  // Tells at once what has cost the player how much time in a challenge. The text's "{0}" is the number of seconds.
+  void ShowTimePenalty(const VString& causeTextId, int seconds);
   // Invites to spend a new point, as soon as nobody notices the player, or in the middle of a fight. The text tells
   // where the point comes from.
   void InviteToGifts(const VString& textId);
@@ -116,6 +117,13 @@ public:
 private:
   using DialogRef = VWindowWeakPtr<VDialog>;
 
+  struct Notice
+  {
+    VString textId;
+    VString argument{};
+    bool isAnswer = false;
+  };
+
   struct HitIndicator
   {
     VSmartPtr<ScreenMaskHandle> mask;
@@ -133,6 +141,7 @@ private:
   void UpdateEventText(float seconds);
   void UpdateInvitation(float seconds);
   void UpdateNotices(float seconds);
+  void CutInWithNotice(const Notice& notice);
   void ShowFirstNotice();
 
   // GUIIngameGauges.cpp
@@ -170,6 +179,7 @@ private:
   VSmartPtr<VDialog> m_ShadowLeapHelpDialog;
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
+  int m_ShownPenalty = 0;  // in seconds; the sum of those that follow one another quickly
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;
@@ -189,12 +199,6 @@ private:
   float m_TutorialTimeLeft = 0.0f;     // seconds that the player still needs to read the message
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
-  struct Notice
-  {
-    VString textId;
-    VString argument{};
-    bool isAnswer = false;
-  };
   std::deque<Notice> m_Notices;  // the first one is being shown
   float m_NoticeTimer = 0.0f;
   const void* m_DebugHintOwner = nullptr;

@@ -175,14 +175,17 @@ void GUIIngame::MarkLastGuards()
     RemoveMissionMarker(getName(marked));
 }
 
-void GUIIngame::ShowTimePenalty(int seconds)
+void GUIIngame::ShowTimePenalty(const VString& causeTextId, int seconds)
 {
   constexpr float kTimeToNotice = 2.0f, kFadeTime = 0.5f;  // seconds
+  CutInWithNotice({causeTextId, FormatString("%i", seconds)});
   if (!m_ChallengeDialog)
     return;
   VDlgControlBase& penalty = m_ChallengeDialog->Items().Require("penalty");
-  penalty.SetText(
-      GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_penalty", FormatString("%i", seconds).View()));
+  const bool isStillShown = penalty.GetAlpha() > 0.0f;
+  m_ShownPenalty = isStillShown ? m_ShownPenalty + seconds : seconds;
+  penalty.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_penalty",
+                                                                   FormatString("%i", m_ShownPenalty).View()));
   penalty.ClearTweens();
   penalty.SetAlpha(1.0f);
   penalty.Animate<WaitTween>(TweenMode::Queue, kTimeToNotice);

@@ -68,7 +68,9 @@ void GUIIngame::SetHudOffset(float y)
 void GUIIngame::QueueNotice(const VString& textId)
 {
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
-    ChallengeClock::AddPenalty("ui_challenge_penalty_body");
+    return ChallengeClock::AddPenalty("ui_challenge_penalty_body");
+  if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_hostile")
+    return;  // the penalty for it tells who has seen him, and some alarms are free
   if (std::ranges::find(m_Notices, textId, &Notice::textId) == m_Notices.end())
     m_Notices.push_back({textId});
 }
@@ -86,10 +88,15 @@ void GUIIngame::WithdrawNotice(const VString& textId)
 
 void GUIIngame::AnswerWithNotice(const VString& textId, const VString& argument)
 {
+  CutInWithNotice({textId, argument, true});
+}
+
+void GUIIngame::CutInWithNotice(const Notice& notice)
+{
   if (m_NoticeTimer > 0.0f)
     m_Notices.pop_front();
-  std::erase_if(m_Notices, [&](const Notice& notice) { return notice.textId == textId; });
-  m_Notices.push_front({textId, argument, true});
+  std::erase_if(m_Notices, [&](const Notice& other) { return other.textId == notice.textId; });
+  m_Notices.push_front(notice);
   m_NoticeTimer = 0.0f;
   ShowFirstNotice();
 }

@@ -122,8 +122,10 @@ TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
   GetHud().QueueNotice("ui_notice_ai_bodyfound");
   RunSeconds(0.1f);
   EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Clock strokes left: 11");
+  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("penalty").GetText(), "+20 s");
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("A body was found: +10 s"));
   EXPECT_EQ(countAt(481.0f), "Clock strokes left: 0");
-  GetHud().WithdrawNotice("ui_notice_ai_bodyfound");
+  GetHud().WithdrawNotice("ui_challenge_penalty_body");
   RunSeconds(1.0f);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr(GetLine("ui_notice_last_stroke").AsChar()));
 }
