@@ -113,14 +113,6 @@ void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float val
     instance->SetParameter(name, value);
 }
 
-float GetReadingTime(const VString& text)
-{
-  constexpr float kSecondsPerCharacter = 0.045f, kLeastSeconds = 0.8f;
-  const auto isCharacterStart = [](char byte) { return (byte & 0xC0) != 0x80; };  // counts UTF-8 characters, not bytes
-  return static_cast<float>(std::ranges::count_if(text.View(), isCharacterStart)) * kSecondsPerCharacter +
-         kLeastSeconds;
-}
-
 int RandomInt(int count)
 {
   return EngineRand() * count / 32768;

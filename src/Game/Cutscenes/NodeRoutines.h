@@ -80,6 +80,4 @@ public:
 // playing.
 void SetSoundEventParameter(const VString& name, VaelSoundComp& sound, float value);
 
-float GetReadingTime(const VString& text);  // seconds for which a text without a voice is shown
-
 int RandomInt(int count);  // returns 0 to count - 1

@@ -8,7 +8,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Texts/TextTable.h"
-#include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/Rendering/Streaming/TextureStreamingManager.h"
 #include "Game/World/VaelGame.h"
@@ -88,8 +87,8 @@ void LoadingScreen::Advance(float seconds)
 
 bool LoadingScreen::HasBeenRead() const
 {
-  return !m_Dialog || !m_IsAboutLevel || Vision::GetThreadManager()->IsLockstep() ||
-         VGetClock() - m_OpenedAt >= GetReadingTime(GetGameGlobals()->GetTexts().GetText(m_HintId.View()));
+  const double seconds = Vision::GetThreadManager()->IsLockstep() ? m_Seconds : VGetClock() - m_OpenedAt;
+  return !m_Dialog || !m_IsAboutLevel || seconds >= GetGameGlobals()->GetTexts().GetReadingTime(m_HintId.View());
 }
 
 void LoadingScreen::ExplainShaders()

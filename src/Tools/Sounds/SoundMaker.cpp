@@ -1,6 +1,7 @@
 #include "Tools/Sounds/SoundMaker.h"
 
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Utf8.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Sounds/Effects/EventFile.h"
 #include "Tools/Sounds/Music/Performance.h"
@@ -8,6 +9,7 @@
 #include "Tools/Sounds/Synthesis/Loudness.h"
 #include "Tools/Sounds/Synthesis/Speech.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace
@@ -36,14 +38,17 @@ void RunJobs(const SoundJobs& jobs)
       std::rethrow_exception(failure);
 }
 
+// A line with a subtitle lasts until the player has read it.
 Wave SpeakLine(const RecipeBook& book, const std::string& textId, const std::string& text)
 {
+  const std::string words = text.substr(text.find('}') + 1);  // without the text ID of the speaker's name
   const bool shouts = text.find('!') != text.npos;
   SoundDice dice(SoundDice::GetSeed(textId));
-  Wave wave = Speak(book.GetSpeaker(textId), Mutter(text), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
+  Wave wave = Speak(book.GetSpeaker(textId), Mutter(words), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
   TrimSilence({&wave});
   SetLoudness({&wave}, shouts ? -13 : -16, LoudnessSpan::LoudestMoment);
-  wave.resize(wave.size() + ToSamples(book.GetRest(textId)));
+  const float readingTime = textId.starts_with("dlg_") ? VGetReadingTime(words) : 0;
+  wave.resize(std::max(wave.size() + ToSamples(book.GetRest(textId)), ToSamples(readingTime)));
   return wave;
 }
 }

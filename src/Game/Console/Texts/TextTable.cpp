@@ -3,6 +3,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Utf8.h"
 #include "Game/App/TextHelpers.h"
 
 #include <algorithm>
@@ -237,6 +238,11 @@ VString TextTable::ResolveText(std::string_view id) const
   std::string resolved;
   AppendResolved(GetText(id), kMaxNesting, resolved);
   return resolved;
+}
+
+float TextTable::GetReadingTime(std::string_view id) const
+{
+  return VGetReadingTime(ResolveText(id).View());
 }
 
 void TextTable::AppendResolved(std::string_view text, int nestingLeft, std::string& resolved) const

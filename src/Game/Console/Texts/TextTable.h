@@ -32,7 +32,8 @@ public:
   bool HasText(std::string_view id) const;
   // Returns the text with each "{0}" replaced by the argument.
   VString GetTextWithArgument(std::string_view id, std::string_view argument) const;
-  VString ResolveText(std::string_view id) const;  // also replaces references to other texts, such as "{id}"
+  VString ResolveText(std::string_view id) const;   // also replaces references to other texts, such as "{id}"
+  float GetReadingTime(std::string_view id) const;  // seconds
 
   // Variants of a text. Their IDs end with "_v1", "_v2" and so on, without gaps.
   int CountVariants(std::string_view id) const;

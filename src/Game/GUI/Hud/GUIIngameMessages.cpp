@@ -1,3 +1,4 @@
+#include "Engine/Base/Utf8.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/Overlay/DebugDraw.h"
@@ -12,7 +13,6 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Texts/TextTable.h"
-#include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/Controls/MouseControllerAdaptableDialog.h"
@@ -109,12 +109,12 @@ void GUIIngame::WithdrawAnswer()
 
 void GUIIngame::ShowFirstNotice()
 {
-  constexpr float kNoticeTime = 2.5f;
+  constexpr float kShortestTime = 2.5f;
+  const Notice& notice = m_Notices.front();
   if (m_NoticeTimer <= 0.0f)
-    m_NoticeTimer = kNoticeTime;
+    m_NoticeTimer = std::max(kShortestTime, GetGameGlobals()->GetTexts().GetReadingTime(notice.textId.View()));
   if (!m_IsVisible || !OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
     return;
-  const Notice& notice = m_Notices.front();
   VDlgControlBase& label = m_NoticeDialog->Items().Require("TEXT");
   if (notice.argument.IsEmpty())
     label.SetTextId(notice.textId);
@@ -163,7 +163,7 @@ void GUIIngame::ShowEventText(const VString& text)
 // Shows only as many lines at once as the player can read before they fade out. The others wait until then.
 void GUIIngame::ShowWaitingEventTexts(VDialog& dialog)
 {
-  constexpr float kEventTextTime = 3.0f;
+  constexpr float kShortestTime = 3.0f;
   constexpr int kMaxLines = 3;
   if (!dialog.IsVisible())
     m_EventLineCount = 0;
@@ -173,7 +173,7 @@ void GUIIngame::ShowWaitingEventTexts(VDialog& dialog)
     const VString& text = m_WaitingEventTexts.front();
     label.SetText(m_EventLineCount > 0 ? text + "\r\n" + label.GetText() : text);
     m_WaitingEventTexts.pop_front();
-    m_EventTextTimer = kEventTextTime;
+    m_EventTextTimer = std::max(kShortestTime, VGetReadingTime(label.GetText().View()));
     dialog.FadeIn();
   }
 }
@@ -225,7 +225,7 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   dialog->Items().Require("HINT").SetVisible(false);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(dialog))
     adaptable->ShowText(textId);
-  m_TutorialTimeLeft = m_TutorialReadingTime = GetReadingTime(text);
+  m_TutorialTimeLeft = m_TutorialReadingTime = GetGameGlobals()->GetTexts().GetReadingTime(textId.View());
   return m_TutorialMessageId = ++m_LastTutorialMessageId;
 }
 

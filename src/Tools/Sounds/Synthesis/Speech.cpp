@@ -271,13 +271,9 @@ std::string Mutter(std::string_view sentence)
 {
   std::string sounds, word;
   bool wasMouthShut = false;  // true if the previous word ended with a closed mouth, which leaves a small gap
-  bool isInBraces = false;    // the text ID of the speaker's name, which is only written
   const VString text = ToLowerCopy(sentence) + " ";
   for (const char character : text.View())
   {
-    isInBraces = character == '{' || (isInBraces && character != '}');
-    if (isInBraces)
-      continue;
     if (character >= 'a' && character <= 'z')
       word += character;
     else if (character != '\'' && !word.empty())

@@ -1,5 +1,6 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
+#include "Engine/Base/Utf8.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Dialog.h"
 #include "Engine/Media/Sound/SoundManager.h"
@@ -78,7 +79,7 @@ public:
     if (m_ReadingTimeLeft > 0.0f && !GetVoice())
       m_ReadingTimeLeft -= Vision::GetTimer()->GetTimeDifference();
     m_SpokenTime = GetVoice() ? static_cast<float>(GetVoice()->GetPosition()) * 0.001f
-                              : GetReadingTime(m_Line.text) - m_ReadingTimeLeft;
+                              : VGetReadingTime(m_Line.text.View()) - m_ReadingTimeLeft;
     EmitMark(GetTimeLeft());
     MoveLips();
   }
@@ -236,7 +237,7 @@ private:
     if (GetVoice())
       GetVoice()->SkipTo(static_cast<int>(m_SpokenTime * 1000.0f));
     else
-      m_ReadingTimeLeft = GetReadingTime(m_Line.text) - m_SpokenTime;
+      m_ReadingTimeLeft = VGetReadingTime(m_Line.text.View()) - m_SpokenTime;
   }
   const char* ChoosePlacedEvent(const hkvVec3& position)
   {

@@ -436,15 +436,15 @@ private:
   {
     if (m_TextName.IsEmpty())
       return hud.DropTutorialMessages();
-    const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
-    SetRemainingTime(IsUrgent() ? m_Length : std::max(m_Length, GetReadingTime(text)));
+    const TextTable& texts = GetGameGlobals()->GetTexts();
+    SetRemainingTime(IsUrgent() ? m_Length : std::max(m_Length, texts.GetReadingTime(m_TextName.View())));
     const bool cutsIn = m_MessageId == kNoMessage && !m_IsWaiting && (IsUrgent() || m_IsNews);
     m_IsWaiting = IsUnwelcome() || !(cutsIn || hud.HasRoomForHint());
     if (m_IsWaiting && hud.m_TutorialMessageId == m_MessageId)
       hud.HideTutorialMessage();
     if (m_IsWaiting)
       return;
-    m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
+    m_MessageId = hud.ShowTutorialMessage(m_TextName, texts.GetText(m_TextName.View()));
     hud.m_IsTutorialMessageUrgent = IsUrgent();
     m_UnreadShare = 1.0f;
   }
@@ -519,10 +519,10 @@ private:
   }
   void Show(GUIIngame& hud)
   {
-    const VString text = GetGameGlobals()->GetTexts().GetText(m_TextName.View());
-    m_MessageId = hud.ShowTutorialMessage(m_TextName, text);
+    const TextTable& texts = GetGameGlobals()->GetTexts();
+    m_MessageId = hud.ShowTutorialMessage(m_TextName, texts.GetText(m_TextName.View()));
     hud.m_IsTutorialMessageUrgent = false;
-    m_SecondsToRead = m_Length > 0.0f ? m_Length : GetReadingTime(text);
+    m_SecondsToRead = m_Length > 0.0f ? m_Length : texts.GetReadingTime(m_TextName.View());
     GetFlags().ClearFlag(m_Flag);
     m_IsShown = true;
   }
