@@ -94,9 +94,17 @@ hkvVec2 GetHalfPicture()
   return {std::tan(width / 2.0f / kDegreesPerRadian), std::tan(height / 2.0f / kDegreesPerRadian)};
 }
 
-bool Sees(const hkvVec3& eye, const hkvVec3& point)
+// Returns whether nothing stands between the camera and a point near the avatar, apart from what gives way.
+bool HasFreeView(const hkvVec3& point)
 {
-  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection});
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, point, {.mask = kCollisionMask_Camera});
+}
+
+bool Sees(const hkvVec3& point)
+{
+  const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(point);
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, point, {.mask = kCollisionMask_Selection});
 }
 
 bool IsInPicture(const hkvVec3& point)
@@ -251,8 +259,7 @@ void ViewWatch::JudgeAvatar(const Avatar& avatar)
   constexpr float kLean = 35.0f;  // whoever leans against a wall has his head inside its shape
   const auto isSeen = [&](BoneIndices bone) {
     const hkvVec3 part = avatar.GetBonePosition(bone), way = GetMainCamera()->GetPosition() - part;
-    return IsInPicture(part) &&
-           Sees(GetMainCamera()->GetPosition(), part + way * std::min(kLean / way.GetLength(), 0.9f));
+    return IsInPicture(part) && HasFreeView(part + way * std::min(kLean / way.GetLength(), 0.9f));
   };
   const std::vector<Ball> body = GetBody(avatar);
   Note(Fault::CoversPicture, MeasureCover(body) * avatar.GetOpacity() > kTooMuch);
@@ -283,7 +290,7 @@ void ViewWatch::JudgeRoom()
   int near = 0;
   for (int column = 0; column < kColumns; ++column)
     for (int row = 0; row < kRows; ++row)
-      near += !Sees(eye, eye + GetRay(half, column, kColumns, row, kRows) * kNear);
+      near += !HasFreeView(eye + GetRay(half, column, kColumns, row, kRows) * kNear);
   Note(Fault::FacesWall, static_cast<float>(near) / (kColumns * kRows) > kTooMuch);
 }
 
@@ -294,7 +301,7 @@ static bool IsShown(const GrannyEntity& person, const std::vector<Ball>& body)
   return std::ranges::any_of(
       std::array{BONE_HEAD, BONE_SPINE2, BONE_HIPS, BONE_LEFT_ARM, BONE_RIGHT_ARM}, [&](BoneIndices bone) {
         const hkvVec3 part = person.GetBonePosition(bone), way = part - eye;
-        return IsInPicture(part) && Sees(eye, part) && std::ranges::none_of(body, [&](const Ball& ball) {
+        return IsInPicture(part) && Sees(part) && std::ranges::none_of(body, [&](const Ball& ball) {
                  return Hits(ball, eye, way.GetNormalized(), way.GetLength());
                });
       });

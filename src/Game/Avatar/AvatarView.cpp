@@ -60,7 +60,8 @@ void Avatar::UpdateCameraRay()
     return;
   if (m_pCameraRay->m_HasHit)
     m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
-  m_pCameraRay->Aim(camera->GetPosition(), camera->GetPosition() + camera->GetDirection() * kReach);
+  const hkvVec3 end = camera->GetPosition() + camera->GetDirection() * kReach;
+  m_pCameraRay->Aim(GetCamera().GetSightStart(end), end);
   vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay.get(), kAimMask);
 }
 

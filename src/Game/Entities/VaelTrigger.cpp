@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Trigger.h"
@@ -78,6 +79,7 @@ void VaelTrigger::CreateBodyAndDisplay()
   {
     auto* body = new vPhysXRigidBody;
     body->m_MotionType = PhysicsMode::Kinematic;
+    body->SetGroup(kCollisionGroup_GivesWay);  // the player often stands right before it
     body->SetMadeByCode(true);
     AddComponent(body);
   }

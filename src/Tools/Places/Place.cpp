@@ -251,7 +251,9 @@ private:
     ForEachPlace(attributes, [&](const hkvVec3& at, int index) {
       options.variant = firstVariant + index;
       const auto first = static_cast<uint32_t>(m_Place.shape.triangles.size());
-      m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { part->build(m_Place.shape, options); });
+      const auto build = [&] { part->build(m_Place.shape, options); };
+      const bool isFree = attributes.GetNumber("free") != 0;  // the player's camera passes through it
+      m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { isFree ? m_Place.shape.GivingWay(build) : build(); });
       m_Place.parts.push_back({part, element, first, static_cast<uint32_t>(m_Place.shape.triangles.size()) - first});
     });
     if (attributes.GetNumber("backdrop") != 0)

@@ -287,10 +287,19 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
     if (cell == kBackdrop)
       ObjectList::Set(object, "Backdrop", "TRUE");
   }
-  const std::string solid = "Assets/places/" + place.GetZone() + "_solid.model";
-  objects.Add("VisStaticMeshInstance_cl", {})->SetAttribute("model", solid.c_str());
-  return succeeded &&
-         WriteMesh(MakeSolidMesh(shape, [&](const hkvVec3& point) { return place.GetEcho(point); }), dataFolder, solid);
+  for (const bool givesWay : {false, true})
+  {
+    VMeshData mesh = MakeSolidMesh(shape, givesWay, [&](const hkvVec3& point) { return place.GetEcho(point); });
+    if (mesh.indices.empty())
+      continue;
+    const std::string model = "Assets/places/" + place.GetZone() + (givesWay ? "_solid_free.model" : "_solid.model");
+    succeeded &= WriteMesh(std::move(mesh), dataFolder, model);
+    TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
+    object->SetAttribute("model", model.c_str());
+    if (givesWay)
+      ObjectList::Set(object, "GivesWay", "TRUE");
+  }
+  return succeeded;
 }
 
 // Makes the cube map that shows the room from its probe.

@@ -142,9 +142,9 @@ void VShaderGlobals::SetLightingBufferSize(int width, int height)
   Change(g_View.values.lightingBufferSize, GetSizeValue(width, height));
 }
 
-void VShaderGlobals::SetSeenPoint(const hkvVec3* point)
+void VShaderGlobals::SetSeenPoint(const hkvVec3* point, float width)
 {
-  Change(g_View.values.seenPoint, point ? hkvVec4(*point, 1.0f) : hkvVec4());
+  Change(g_View.values.seenPoint, point ? hkvVec4(*point, 1.0f + width) : hkvVec4());
 }
 
 void VShaderGlobals::SetWorldMatrix(const hkvMat4& matrix)

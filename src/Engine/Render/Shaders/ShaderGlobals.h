@@ -22,8 +22,9 @@ public:
   static void SetFog(const hkvVec3& color, float start, float end, float density);  // "FogColor"; "FogRange" (start,
                                                                                     // end, 1/(end - start), density)
   static void SetLightingBufferSize(int width, int height);                         // "LightingBufferSize", as above
-  // "SeenPoint" is the end of the line of sight that "GivesWay" surfaces leave free; its w is 0 without one.
-  static void SetSeenPoint(const hkvVec3* point);
+  // "SeenPoint" is the end of the line of sight that "GivesWay" surfaces leave free; its w is 0 without one. The width
+  // is from 0 for a hole in them to 1 if they disappear.
+  static void SetSeenPoint(const hkvVec3* point, float width = 0.0f);
 
   // Per-object values, kept until they are set again
   static void SetWorldMatrix(const hkvMat4& matrix);                     // "World"

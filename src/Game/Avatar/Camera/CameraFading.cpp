@@ -22,14 +22,15 @@
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cmath>
 
 // Fades objects that would hide the target from the camera: characters, small things and the leaves of open doors. The
-// target itself fades when the camera is so close that the inside of its body would fill the picture. Walls and
-// furniture don't fade; the camera stays in front of them. Shaders fade the thin parts of rooms, such as ladders, along
-// the line of sight.
+// target itself fades when the camera is so close that the inside of its body would fill the picture. Walls and most
+// furniture don't fade; the camera stays in front of them. Shaders fade the parts of rooms that give way: thin ones,
+// such as ladders, along the line of sight, and solid ones that stand free, such as pillars, wholly.
 
 // Transparent surfaces lose some of their pixels. Anti-aliasing smooths a loss of every second one, but others look
 // like a grid.
@@ -103,14 +104,14 @@ static const Enemy* FindHiddenOpponent(const Body& target)
   const Enemy* hidden = nullptr;
   if (!physics)
     return hidden;
-  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const CameraManager& manager = VaelGame::Get()->GetCameraManager();
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
         distance > kFarthest || distance < kInReach || !StandsBefore(target, kHalfBack, chest) ||
-        physics->raycastClosestShape(eye, chest, {.mask = kCollisionMask_Camera}))
+        physics->raycastClosestShape(manager.GetSightStart(chest), chest, {.mask = kCollisionMask_Selection}))
       continue;
     hidden = &enemy;
     if (IsChargedBy(enemy, target))
@@ -230,8 +231,12 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
     return !isBeyondTarget && (isBetween || distance < kNearEnemy) ? kSmoothOpacity : 1.0f;
   }
   const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
+  if (!isBetween)
+    return opacity;
+  if (VCast<VaelTrigger>(&obstacle))  // the camera passes through it, like the wall at which it hangs
+    return 0.0f;
   const bool isHarmless = guard && !guard->IsCombatantType();
-  return isBetween ? std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween) : opacity;
+  return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
 }
 
 // Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
@@ -269,16 +274,41 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
   }
 }
 
+static constexpr float kSpaceAroundTarget = 50.0f;
+
+// Lets solid things that give way disappear while they hide the target's chest or hips.
+void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds)
+{
+  constexpr float kRate = 8.0f;  // per second
+  constexpr hkvVec3 kToHips(0.0f, 0.0f, -40.0f);
+  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
+  const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+  const bool isHidden =
+      physics && eye != seen &&
+      (physics->raycastClosestShape(seen, eye, kFilter) || physics->raycastClosestShape(seen + kToHips, eye, kFilter));
+  m_WayWidth = std::clamp(m_WayWidth + (isHidden ? kRate : -kRate) * seconds, 0.0f, 1.0f);
+  const hkvVec3 way = seen - eye;
+  m_WayThroughSolids = isHidden ? way + way.GetNormalized() * kSpaceAroundTarget : hkvVec3();
+}
+
+hkvVec3 CameraManager::GetSightStart(const hkvVec3& point) const
+{
+  const hkvVec3& eye = GetMainCamera()->GetPosition();
+  const float distance = m_WayThroughSolids.GetLengthSquared(), ahead = m_WayThroughSolids.Dot(point - eye);
+  return ahead > distance ? eye + (point - eye) * (distance / ahead) : eye;
+}
+
 void CameraManager::FadeObstacles(float seconds)
 {
   constexpr float kSearchInterval = 0.1f;  // seconds
   constexpr float kRate = 10.0f, kLeastStep = 0.01f;
-  constexpr float kChest = 0.72f, kSpaceAroundTarget = 50.0f;  // share of his height; cm
+  constexpr float kChest = 0.72f;  // share of his height
   const VisObject3D_cl* target = GetMainCamera() && MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr;
   const hkvVec3 eye = target ? GetMainCamera()->GetPosition() : hkvVec3();
   hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, GetTargetHeight(m_CurrentModeId) * kChest) : hkvVec3();
   seen += (eye - seen).GetNormalized() * kSpaceAroundTarget;
-  VShaderGlobals::SetSeenPoint(target ? &seen : nullptr);
+  LookThroughSolids(eye, seen, seconds);
+  VShaderGlobals::SetSeenPoint(target ? &seen : nullptr, m_WayWidth);
   m_SecondsUntilObstacleSearch -= seconds;
   if (target && m_SecondsUntilObstacleSearch <= 0.0f)
   {

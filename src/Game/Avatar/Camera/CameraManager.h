@@ -114,6 +114,9 @@ public:
   hkvVec3 GetSteeringDirection() const;
   bool IsPlayerAiming() const;  // zooms, or chooses where to leap
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
+  // Returns where a line of sight to the point begins. Usually, this is the main camera. If that looks through
+  // something solid at its target's back, it is the place at which the line passes the target.
+  hkvVec3 GetSightStart(const hkvVec3& point) const;
   hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
   void ClearModes();
@@ -176,6 +179,7 @@ private:
   void FadeTarget(float seconds);
   bool IsInTheWay(const VisBaseEntity_cl& target, float seconds);
   void FadeObstacles(float seconds);
+  void LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds);
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 
   // CameraEffects.cpp
@@ -207,6 +211,8 @@ private:
     float opacity = 1.0f;  // the value that the camera manager has set last
   };
   std::vector<Obstacle> m_Obstacles;  // objects that are not fully opaque
+  float m_WayWidth = 0.0f;            // 1 if the solid things between camera and target have disappeared
+  hkvVec3 m_WayThroughSolids;         // from the camera to the target's back; zero if there is nothing between them
   float m_SecondsUntilObstacleSearch = 0.0f;
   float m_LastFrameTime = 0.0f;  // characters move by the duration of the previous frame, so the camera does, too
 

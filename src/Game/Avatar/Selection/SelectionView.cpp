@@ -6,9 +6,11 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -59,10 +61,10 @@ bool IsUnderCrosshair(const VisTypedEngineObject_cl* object)
 
 bool IsBlockedFromCamera(const hkvVec3& point)
 {
-  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(point);
   return vPhysXModule::Get()
       ->GetNxScene()
-      ->raycastClosestShape(eye, point, {.mask = kCollisionMask_Selection})
+      ->raycastClosestShape(start, point, {.mask = kCollisionMask_Selection})
       .has_value();
 }
 

@@ -1,6 +1,3 @@
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
-#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 #include "Game/AI/AITypes.h"
@@ -122,11 +119,8 @@ static bool IsInView(const Enemy& enemy)
 {
   constexpr float kBorder = 0.1f;  // fraction of the picture
   const hkvVec3 centre = enemy.GetBoundingBox().GetCenter();
-  const hkvVec3& eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
-  const NxScene* scene = vPhysXModule::Get()->GetNxScene();
   float x = 0.0f, y = 0.0f, depth = 0.0f;
-  return ProjectToScreen(centre, x, y, depth) && IsOnScreen(x, y, kBorder) &&
-         !(scene && scene->raycastClosestShape(eye, centre, {.mask = kCollisionMask_Selection}));
+  return ProjectToScreen(centre, x, y, depth) && IsOnScreen(x, y, kBorder) && !IsBlockedFromCamera(centre);
 }
 
 bool DrainSkill::WouldHelpNow() const

@@ -11,6 +11,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Entities/Cover/CoverQueries.h"
@@ -162,9 +163,10 @@ void CoverFinder::SearchNextCover(const Avatar& avatar)
 {
   const VProfilingScope profiling(m_FirstProfilingElement);
   m_Candidates.clear();
-  const VisContextCamera_cl* camera = GetMainCamera();
-  ScatterRays(camera->GetPosition(), camera->GetDirection(),
-              m_Range + camera->GetPosition().GetDistanceTo(avatar.GetPosition()));
+  const hkvVec3& direction = GetMainCamera()->GetDirection();
+  const hkvVec3 start =
+      VaelGame::Get()->GetCameraManager().GetSightStart(GetMainCamera()->GetPosition() + direction * m_Range);
+  ScatterRays(start, direction, m_Range + start.GetDistanceTo(avatar.GetPosition()));
   FilterByGround();
   if (IsStillVisible(m_MainTarget))
     m_Candidates.push_back(m_MainTarget);
@@ -211,7 +213,7 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
   context->GetSize(width, height);
   if (x < 0.0f || y < 0.0f || x > static_cast<float>(width) || y > static_cast<float>(height))
     return false;
-  const hkvVec3& camera = context->GetCamera()->GetPosition();
+  const hkvVec3 camera = VaelGame::Get()->GetCameraManager().GetSightStart(last.target);
   const hkvVec3 low = last.target + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal);
   return !CastCoverRay(camera, low) || !CastCoverRay(camera, low + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair));
 }

@@ -7,11 +7,13 @@
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
+#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -128,8 +130,9 @@ bool CoverFinder::LookAhead(const Avatar& avatar)
 {
   constexpr float kRangeShare = 0.95f;  // the floor is farther away than a point above it
   const VisContextCamera_cl& camera = *GetMainCamera();
-  m_View.eye = camera.GetPosition();
+  constexpr float kFar = 10000.0f;
   m_View.direction = camera.GetDirection();
+  m_View.eye = VaelGame::Get()->GetCameraManager().GetSightStart(camera.GetPosition() + m_View.direction * kFar);
   m_View.feet = avatar.GetPosition();
   const hkvVec3 toChest = m_View.feet + kChest - m_View.eye;
   const float ahead = toChest.Dot(m_View.direction);

@@ -80,7 +80,8 @@ public:
   void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
-  // Builds thin things that the player's camera passes through. They fade where they would hide the avatar.
+  // Builds things that the player's camera passes through: thin ones, and solid ones that stand free in a room. They
+  // fade where they would hide the avatar.
   void GivingWay(const Build& build);
 
   // Flat

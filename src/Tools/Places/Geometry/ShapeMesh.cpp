@@ -110,12 +110,14 @@ public:
     }
   }
 
-  void AddSolid(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
+  void AddSolid(const Shape& shape, bool givesWay, const std::function<std::string(const hkvVec3& point)>& getEcho)
   {
     constexpr float kNeverDrawn = 0.1f;
     std::map<std::pair<Finish, std::string>, std::vector<const ShapeTriangle*>> groups;
     for (const ShapeTriangle& triangle : shape.solidTriangles)
     {
+      if (triangle.givesWay != givesWay)
+        continue;
       hkvVec3 center;
       for (const uint32_t vertex : triangle.vertices)
         center += shape.solidVertices[vertex] / 3;
@@ -182,9 +184,10 @@ VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles, c
   return std::move(maker.mesh);
 }
 
-VMeshData MakeSolidMesh(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
+VMeshData MakeSolidMesh(const Shape& shape, bool givesWay,
+                        const std::function<std::string(const hkvVec3& point)>& getEcho)
 {
   MeshMaker maker(nullptr);
-  maker.AddSolid(shape, getEcho);
+  maker.AddSolid(shape, givesWay, getEcho);
   return std::move(maker.mesh);
 }

@@ -245,6 +245,25 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
   }
 }
 
+// What stands free in a room doesn't take the camera's room away. A line of sight begins behind it, because the player
+// looks through it, too.
+TEST_F(CameraTest, LooksThroughWhatStandsFreeAtTheTargetsBack)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-150, -60, 0}, {-40, 60, 300})->m_GivesWay = true;
+  scenery.AddSolidBox({400, -500, 0}, {500, 500, 300})->m_GivesWay = true;
+  RunSeconds(2.0f);
+  EXPECT_LT(GetCamera().GetPosition().x, -200.0f);
+  const hkvVec3 before(300, 0, 100), behind(800, 0, 100);
+  const auto isSeen = [this](const hkvVec3& point) {
+    const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
+    return !physics.raycastClosestShape(GetManager().GetSightStart(point), point, {.mask = kCollisionMask_Selection});
+  };
+  EXPECT_TRUE(isSeen(before));
+  EXPECT_FALSE(isSeen(behind));
+}
+
 // The player relies on the side on which he looks past the target, all the more at walls. There, the camera may look
 // over his head, but his body never hides the middle of the picture.
 TEST_F(CameraTest, NeverChangesSidesDuringATurnAtAWallOrInACorner)
