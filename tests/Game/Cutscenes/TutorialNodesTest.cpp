@@ -115,6 +115,20 @@ TEST_F(TutorialNodesTest, AMessageWaitsUntilItCanBeRead)
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
+TEST_F(TutorialNodesTest, AMessageGoesOnceThePlayerKnowsBetter)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  constexpr const char* kNodes =
+      "<TutorialMessageNode nodeId='1' Length='9' EndFlag='found' LocaTextName='infotext_key'/>";
+  m_Cutscene = StartCutscene(kNodes);
+  RunSeconds(1.0f);
+  EXPECT_NE(GetGUIIngame()->m_TutorialMessageId, 0);
+  ConditionManager::GetSceneConditionManager()->SetFlag("found");
+  RunFrames(3);
+  EXPECT_FALSE(m_Cutscene->IsRunning());
+  EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
+}
+
 // A hint waits for another one, and news for nothing. A text that is dropped takes the waiting ones with it.
 TEST_F(TutorialNodesTest, HintsTakeTurnsUnlessThereIsNews)
 {

@@ -359,6 +359,9 @@ public:
                                   "None/Unnoticed/Always");
     list.Add<&This::m_IsNews>(
         "News", "FALSE", "Tells what has just happened. It doesn't wait for other texts, and is never shown late.");
+    list.Add<&This::m_EndFlag>("EndFlag", "",
+                               "Scene flag that ends the text, also while it waits for others: the player needs it no "
+                               "more.");
   }
   void OnStart() override
   {
@@ -371,7 +374,7 @@ public:
     m_Drops = hud ? hud->m_TutorialDrops : 0;
     if (m_IsModal)
       ShowModal();
-    else if (hud)
+    else if (hud && !IsOutdated())
       Show(*hud);
   }
   void ExecEachFrame() override
@@ -423,12 +426,13 @@ private:
   {
     return m_Invitation == Invitation::Unnoticed && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed();
   }
+  bool IsOutdated() const { return !m_EndFlag.IsEmpty() && GetConditionManager(FlagScope::Scene).IsFlagSet(m_EndFlag); }
   bool IsOver(const GUIIngame& hud) const
   {
     constexpr float kNegligibleShare = 0.25f;  // of a text whose end the player can guess
     const bool isAccepted = m_Invitation != Invitation::None && CountGiftPoints() < m_PointsToSpend;
     const bool isReplaced = !m_IsWaiting && hud.m_TutorialMessageId != m_MessageId;
-    return isAccepted || hud.m_TutorialDrops != m_Drops ||
+    return isAccepted || IsOutdated() || hud.m_TutorialDrops != m_Drops ||
            (isReplaced && (m_IsNews || m_UnreadShare < kNegligibleShare));
   }
   // Shows the text for its whole time, or waits with it.
@@ -457,6 +461,7 @@ private:
   int m_MessageId = kNoMessage;  // ID of the message in the HUD
   bool m_IsWaiting = false;      // until there is room for it
   bool m_IsNews = false;
+  VString m_EndFlag;
   float m_UnreadShare = 0.0f;  // 1 when the message has just appeared
   int m_Drops = 0;             // GUIIngame::m_TutorialDrops when the node started
 };
