@@ -55,7 +55,8 @@ void SelectionManager::BeginPress()
 {
   const bool isRead = m_Prompt->IsOpen() && m_Time >= m_HighlightTime + kTimeToRead;
   m_ReadObject = isRead ? m_Highlighted.object.Get() : nullptr;
-  m_MeantObject = m_Shown[kSlot_Interaction].candidate.object;
+  const ShownChoice& shown = m_Shown[kSlot_Interaction];
+  m_MeantObject = shown.wasRead ? shown.candidate.object : nullptr;
 }
 
 // Returns which of the requested actions the player means. What he has seen gets the press, and not a thing that has

@@ -188,7 +188,7 @@ private:
   ShownChoice m_Shown[kSlotCount];
   hkvVec3 m_ReferencePosition;       // the avatar's chest
   bool m_IsOpponentAhead = false;    // somebody whom the avatar could strike is near, and he has turned to him
-  bool m_IsOpponentNear = false;     // the same, wherever the avatar looks
+  bool m_IsOpponentNear = false;     // the same, wherever the avatar looks, if the player sees him
   bool m_IsOpponentInReach = false;  // of a blow
   bool m_IsFightNear = false;        // one of them attacks
   bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
@@ -202,7 +202,7 @@ private:
   VWeakPtr<Enemy> m_WatchedAttacker;                // the nearest one at whom the player looks, or null
   VWeakPtr<Enemy> m_WatchedVictim;                  // the same, but also somebody who doesn't attack
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;   // had a prompt that the player could read before his last press
-  VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // had a prompt for his last press, maybe until a moment before
+  VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // the same, also if another prompt had just taken its place
   VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
   float m_LeapTime = 0.0f;                          // when he has begun to leap there
   float m_NearestLedgeDistance = FLT_MAX;

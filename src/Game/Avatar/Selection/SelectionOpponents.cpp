@@ -94,6 +94,7 @@ const Enemy* SelectionManager::FindLungeTarget() const
 void SelectionManager::LookForOpponents()
 {
   constexpr float kNear = 450.0f;
+  constexpr float kInPicture = 0.9f;  // from the middle of the picture to its sides, as a fraction of its height
   constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
@@ -110,8 +111,8 @@ void SelectionManager::LookForOpponents()
       m_HuntTimeLeft = kTimeAfterHunt;
     }
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
-    if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.m_IsSelectable || IsUntouchable(&enemy) ||
-        !CanUseSkill("instant_kill", &enemy, 0.0f))
+    if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.IsCombatantType() || !enemy.m_IsSelectable ||
+        IsUntouchable(&enemy) || !CanUseSkill("instant_kill", &enemy, 0.0f))
       continue;
     m_IsOpponentInReach |= CanUseSkill("instant_kill", &enemy, GetObjectBBoxDistance(enemy));
     m_IsFightNear |= m_HuntTimeLeft > 0.0f && enemy.GetAI() && enemy.GetAI()->IsHostile();
@@ -119,7 +120,7 @@ void SelectionManager::LookForOpponents()
     if (scene &&
         scene->raycastClosestShape(m_ReferencePosition, m_ReferencePosition + way, {.mask = kCollisionMask_Selection}))
       continue;
-    m_IsOpponentNear = true;
+    m_IsOpponentNear |= GetDistanceToMiddle(enemy) <= kInPicture;
     m_IsOpponentAhead |= IsAhead(enemy.GetPosition());
   }
 }

@@ -64,8 +64,8 @@ const char* SelectionManager::ExplainMissedBlow(const Enemy& enemy) const
   return GetInstantKillManager().FindApproach(enemy) ? nullptr : "ui_notice_no_way";
 }
 
-// Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null if the player knows it:
-// he has just struck, or sees a prompt that came up in the moment of his press. He may have missed somebody by far.
+// Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null if the player knows it,
+// because he has just struck. He may have missed somebody by far, or pressed when a prompt was only coming up.
 const char* SelectionManager::ExplainMissingInteraction() const
 {
   constexpr float kAroundMiddle = 0.5f;  // fraction of the picture's height
@@ -83,7 +83,9 @@ const char* SelectionManager::ExplainMissingInteraction() const
     return "ui_notice_fight";
   if (isTooFar)
     return "ui_notice_too_far";
-  return m_BlowTimeLeft > 0.0f || m_Slots[kSlot_Interaction].actions != 0 ? nullptr : "ui_notice_nothing_here";
+  if (m_BlowTimeLeft > 0.0f)
+    return nullptr;
+  return m_Slots[kSlot_Interaction].actions != 0 ? "ui_notice_press_again" : "ui_notice_nothing_here";
 }
 
 void SelectionManager::ExplainMiss(uint32_t requested) const

@@ -117,7 +117,8 @@ TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
   GetGameGlobals()->SetFlag("skill_instant_kill");
   m_Avatar->GetSkillManager().UpdateValues();
   auto* guard = Spawn<Enemy>();
-  constexpr hkvVec3 kNear(0, 350, 0), kFar(0, 5000, 0), kBesideCrosshair(150, 50, 120), kUnderCrosshair(150, 0, 150);
+  constexpr hkvVec3 kNear(350, 130, 0), kOutOfPicture(0, 350, 0), kBesideCrosshair(150, 50, 120),
+      kUnderCrosshair(150, 0, 150);
   const struct
   {
     bool isScene;
@@ -126,9 +127,9 @@ TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
     float secondsRead;
     bool isUsed;
   } kPresses[] = {
-      {false, kBesideCrosshair, kFar, 0.1f, true},  {false, kBesideCrosshair, kNear, 0.1f, false},
-      {false, kBesideCrosshair, kNear, 0.5f, true}, {false, kUnderCrosshair, kNear, 0.1f, true},
-      {true, kBesideCrosshair, kFar, 0.1f, true},   {true, kUnderCrosshair, kNear, 0.1f, false},
+      {false, kBesideCrosshair, kOutOfPicture, 0.1f, true}, {false, kBesideCrosshair, kNear, 0.1f, false},
+      {false, kBesideCrosshair, kNear, 0.5f, true},         {false, kUnderCrosshair, kNear, 0.1f, true},
+      {true, kBesideCrosshair, kOutOfPicture, 0.1f, true},  {true, kUnderCrosshair, kNear, 0.1f, false},
       {true, kUnderCrosshair, kNear, 0.5f, true},
   };
   for (const auto& press : kPresses)
