@@ -147,16 +147,18 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
 }
 
-// Returns whether the camera is so close above the target that the picture shows no more of it than its hair.
+// Returns whether the camera is so close above the target that the picture shows hardly more of it than its head, which
+// would be as large as an opponent.
 static bool IsCropped(const Body& target, bool wasCropped)
 {
   constexpr float kClose = 120.0f;
-  constexpr float kNeck = 0.81f;    // share of the height
-  constexpr float kBorder = 0.05f;  // share of the picture by which the neck must be in it, before the target returns
+  constexpr float kNeck = 0.81f;  // share of the height
+  // Shares of the picture by which the neck must be in it
+  constexpr float kBorder = 0.06f, kBorderToReturn = 0.1f;
   const hkvVec3 neck = target.feet + hkvVec3(0.0f, 0.0f, target.height * kNeck);
   float x = 0.0f, y = 0.0f, depth = 0.0f;
   return GetMainCamera()->GetPosition().GetDistanceTo(neck) < kClose &&
-         !(ProjectToScreen(neck, x, y, depth) && IsOnScreen(x, y, wasCropped ? kBorder : 0.0f));
+         !(ProjectToScreen(neck, x, y, depth) && IsOnScreen(x, y, wasCropped ? kBorderToReturn : kBorder));
 }
 
 void CameraManager::FadeTarget(float seconds)
@@ -255,9 +257,8 @@ static bool GivesWay(const VisBaseEntity_cl& object)
   if (const auto* door = VCast<VaelDoor>(&object))
     return door->m_DoorType == DOOR_ROTATING && door->GetState() != DoorState::Closed;
   // The camera stays in front of bodies, but a lever or a lid at which the target stands may be beside his head.
-  const bool isBody = object.FindComponent<vPhysXRigidBody>() && !VCast<VaelTrigger>(&object);
-  const bool isThing = !isBody && GetDiagonal(object) < kLargestSize;
-  return isThing || VCast<GrannyEntity>(&object);
+  const bool isThing = !object.FindComponent<vPhysXRigidBody>() && GetDiagonal(object) < kLargestSize;
+  return isThing || VCast<VaelTrigger>(&object) || VCast<GrannyEntity>(&object);
 }
 
 // Finds objects to fade. Those that are already transparent are faded by other code, so they are skipped.

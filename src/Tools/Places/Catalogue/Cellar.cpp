@@ -50,29 +50,39 @@ void AddVault(Shape& shape, float radius, float springing, int ribs)
   shape.Ring(Finish::Brass, {0, 0, top - 2}, {1, 0, 0}, {0, 1, 0}, kEye + 3, 9, 40);
 }
 
-void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and height of the wall
+void AddPilaster(Shape& shape, float height)
+{
+  shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
+  shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
+  shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
+  shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
+}
+
+// Builds the walls, floor and vault. Nothing lies behind the wall, so the camera may pass through it, and the floor
+// goes on below the camera. Size: radius, and height of the wall.
+void BuildCellar(Shape& shape, const PartOptions& options)
 {
   constexpr int kBays = 12;
+  constexpr float kBehindWall = 350;
   const float radius = options.size.x, height = options.size.z;
   const hkvVec3 corner(-radius, -radius, 0), x(2 * radius, 0, 0), y(0, 2 * radius, 0);
-  shape.Rectangle(Finish::Cobble, corner, x, y);
+  const hkvVec3 margin(kBehindWall, kBehindWall, 0);
+  shape.Rectangle(Finish::Cobble, corner - margin, x + hkvVec3(2 * kBehindWall, 0, 0),
+                  y + hkvVec3(0, 2 * kBehindWall, 0));
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
-  AddRoundWall(shape, radius, height);
   AddVault(shape, radius, height, kBays);
-  shape.Around(
-      kBays,
-      [&] {
-        shape.At({radius, 0, 0}, 0, [&] {
-          shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
-          shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
-          shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
-          shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
-        });
-      },
-      180.0f / kBays);
-  // The pipes in front of the pilasters.
-  for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
-    shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
+  shape.GivingWay([&] {
+    AddRoundWall(shape, radius, height);
+    shape.Around(
+        kBays,
+        [&] {
+          shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
+        },
+        180.0f / kBays);
+    // The pipes in front of the pilasters.
+    for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
+      shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
+  });
 }
 
 // Builds round marks in the floor that show where the pillars' shadows end. Size x: outer radius.
