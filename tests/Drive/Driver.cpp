@@ -65,6 +65,7 @@ const Driver::Command Driver::kCommands[] = {
     {"turns", &Driver::TurnAround},            // N places where the view turns, fast and steadily
     {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
+    {"dodges", &Driver::DodgeShots},           // N ENEMY SECONDS
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png
     {"shot", &Driver::SavePicture},            // FILE.png
     {"film", &Driver::Film},                   // N NAME; 0 stops the film
