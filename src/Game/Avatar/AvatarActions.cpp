@@ -259,6 +259,20 @@ void Avatar::SetControlEnabled(bool isEnabled)
 
 // Calls of the handlers
 
+// Returns true if the player has let go of the control and pressed it again in the same long frame. He holds it now, so
+// the release has no effect. A leap is different: it follows each release.
+static bool IsHeldAgain(InputTrigger release)
+{
+  static constexpr std::pair<InputTrigger, InputTrigger> kHeldTriggers[] = {
+      {kTrigger_KillReleased, kTrigger_KillHeld},
+      {kTrigger_DragCorpseReleased, kTrigger_DragCorpseHeld},
+      {kTrigger_CoverReleased, kTrigger_CoverHeld},
+      {kTrigger_VampireVisionReleased, kTrigger_VampireVisionHeld},
+  };
+  const auto* row = std::ranges::find(kHeldTriggers, release, &std::pair<InputTrigger, InputTrigger>::first);
+  return row != std::end(kHeldTriggers) && GetInputMap()->GetTriggerState(row->second) != 0.0f;
+}
+
 // In a long frame, a control may be pressed and released at once. The handler of the release comes after those of the
 // clicks that it must not hide.
 void Avatar::HandleControls()
@@ -284,7 +298,7 @@ void Avatar::HandleControls()
   };
   StandUpToRun();
   for (const auto& [trigger, handler] : kHandlers)
-    if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
+    if (GetInputMap()->GetTriggerState(trigger) != 0.0f && !IsHeldAgain(trigger))
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
