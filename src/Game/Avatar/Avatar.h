@@ -232,7 +232,9 @@ private:
   // AvatarMovement.cpp
   bool CanMove() const;
   void MoveNormally();
-  hkvVec3 GetWayToVictim() const;
+  // Returns the direction to the victim of a blow or drink that the player has begun, or zero beside him. Without such
+  // a victim, or if the player walks away from him, returns nothing.
+  std::optional<hkvVec3> GetWayToVictim() const;
   bool MustApproachVictim() const;  // before the takedown, so that he doesn't slide to him
   bool IsNearingDraggedBody() const;
   void MoveInCover();

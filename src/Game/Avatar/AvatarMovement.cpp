@@ -65,9 +65,9 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// Returns the way to the guard whom the player wants to strike or drink from, or 0. The avatar lunges at him until he
-// is at arm's length.
-hkvVec3 Avatar::GetWayToVictim() const
+// The avatar lunges at his victim until he is at arm's length. While the player holds the control to drink, he waits
+// there, or he would walk on into the victim.
+std::optional<hkvVec3> Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
   if (!IsBlowDue() && !IsHoldingForDrain())
@@ -76,7 +76,11 @@ hkvVec3 Avatar::GetWayToVictim() const
   const Enemy* offered = selection.GetOfferedVictim();
   const Enemy* victim = offered ? offered : selection.FindLungeTarget();
   const hkvVec3 way = victim ? Flatten(victim->GetPosition() - GetPosition()) : hkvVec3();
-  return way.GetLength() > kArm ? way.GetNormalized() : hkvVec3();
+  const bool isNear = way.GetLength() <= kArm;
+  const bool isLeaving = !isNear && m_vDesiredMove.Dot(way) < 0.0f;
+  if (!victim || (IsBlowDue() ? isNear : isLeaving))
+    return {};
+  return isNear ? hkvVec3() : way.GetNormalized();
 }
 
 bool Avatar::MustApproachVictim() const
@@ -104,11 +108,11 @@ void Avatar::MoveNormally()
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
-  const hkvVec3 lunge = m_vDesiredMove.IsZero() || IsBlowDue() ? GetWayToVictim() : hkvVec3();
-  const bool isLunging = !lunge.IsZero();
+  const std::optional<hkvVec3> lunge = GetWayToVictim();
+  const bool isLunging = lunge && !lunge->IsZero();
   if (std::exchange(m_IsLunging, isLunging) != isLunging)
     UpdateSneakSpeeds();
-  const hkvVec3 wanted = m_IsLunging ? lunge : m_vDesiredMove;
+  const hkvVec3 wanted = lunge.value_or(m_vDesiredMove);
   const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
   Move(move.x, move.y);
 }
