@@ -241,14 +241,19 @@ void VaelApp::Render()
 // then, the last picture of the old view stays on the screen.
 void VaelApp::HoldPictureAtCut()
 {
-  constexpr float kFastestShot = 1500.0f;  // cm per second; a camera that is faster has jumped
+  constexpr float kFastestShot = 1500.0f, kFastestPan = 400.0f;  // cm and degrees per second
   constexpr int kIncompletePictures = 2;
   m_HeldPictures = std::max(m_HeldPictures - 1, 0);
   const bool isInCutscene = m_Game->IsBlocked(BlockKind::CameraManager);
-  const hkvVec3 eye = GetMainCamera() ? GetMainCamera()->GetPosition() : hkvVec3();
-  const float step = eye.GetDistanceTo(std::exchange(m_LastEye, eye));
-  if ((std::exchange(m_WasInCutscene, isInCutscene) || isInCutscene) &&
-      step > kFastestShot * Vision::GetTimer()->GetTimeDifference())
+  const bool wasInCutscene = std::exchange(m_WasInCutscene, isInCutscene);
+  const VisContextCamera_cl* camera = GetMainCamera();
+  if (!camera)
+    return;
+  const float step = camera->GetPosition().GetDistanceTo(std::exchange(m_LastEye, camera->GetPosition()));
+  const float turn = camera->GetDirection().GetAngleBetween(std::exchange(m_LastView, camera->GetDirection()));
+  const float seconds = Vision::GetTimer()->GetTimeDifference();
+  const bool isCut = step > kFastestShot * seconds || turn > kFastestPan * seconds;
+  if (isCut && (isInCutscene || wasInCutscene))
     m_HeldPictures = kIncompletePictures;
 }
 

@@ -25,6 +25,7 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // Fades objects that would hide the target from the camera: characters, small things and the leaves of open doors. The
@@ -277,19 +278,28 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
 
 static constexpr float kSpaceAroundTarget = 50.0f;
 
-// Lets solid things that give way disappear while they hide the target's chest or hips.
+// Returns whether something solid that gives way hides the target's chest or hips, or fills a side of the picture.
+static bool IsSolidInTheWay(const hkvVec3& eye, const hkvVec3& seen)
+{
+  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
+  constexpr hkvVec3 kToHips(0.0f, 0.0f, -40.0f);
+  constexpr float kView = 60.0f;  // distance aside, half of the way to the target
+  const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
+  const hkvVec3 middle = (eye + seen) / 2.0f;
+  const hkvVec3 aside = (seen - eye).Cross({0.0f, 0.0f, 1.0f}).GetNormalized() * kView;
+  return physics && eye != seen &&
+         std::ranges::any_of(
+             std::array{seen, seen + kToHips, middle + aside, middle - aside},
+             [&](const hkvVec3& point) { return physics->raycastClosestShape(point, eye, kFilter).has_value(); });
+}
+
 void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds)
 {
   constexpr float kRate = 8.0f;  // per second
-  constexpr hkvVec3 kToHips(0.0f, 0.0f, -40.0f);
-  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
-  const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-  const bool isHidden =
-      physics && eye != seen &&
-      (physics->raycastClosestShape(seen, eye, kFilter) || physics->raycastClosestShape(seen + kToHips, eye, kFilter));
-  m_WayWidth = std::clamp(m_WayWidth + (isHidden ? kRate : -kRate) * seconds, 0.0f, 1.0f);
+  const bool isInTheWay = IsSolidInTheWay(eye, seen);
+  m_WayWidth = std::clamp(m_WayWidth + (isInTheWay ? kRate : -kRate) * seconds, 0.0f, 1.0f);
   const hkvVec3 way = seen - eye;
-  m_WayThroughSolids = isHidden ? way + way.GetNormalized() * kSpaceAroundTarget : hkvVec3();
+  m_WayThroughSolids = isInTheWay ? way + way.GetNormalized() * kSpaceAroundTarget : hkvVec3();
 }
 
 hkvVec3 CameraManager::GetSightStart(const hkvVec3& point) const
