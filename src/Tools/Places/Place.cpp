@@ -253,7 +253,8 @@ private:
       const auto first = static_cast<uint32_t>(m_Place.shape.triangles.size());
       const auto build = [&] { part->build(m_Place.shape, options); };
       const bool isFree = attributes.GetNumber("free") != 0;  // the player's camera passes through it
-      m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { isFree ? m_Place.shape.GivingWay(build) : build(); });
+      m_Place.shape.At(at, attributes.GetNumber("turn"),
+                       [&] { isFree ? m_Place.shape.GivingWay(build, GivesWay::Free) : build(); });
       m_Place.parts.push_back({part, element, first, static_cast<uint32_t>(m_Place.shape.triangles.size()) - first});
     });
     if (attributes.GetNumber("backdrop") != 0)

@@ -123,7 +123,8 @@ private:
     {
       const hkvVec3 corner = GetCorner(triangle, 0), toSecond = GetCorner(triangle, 1) - corner,
                     toThird = GetCorner(triangle, 2) - corner, middle = corner + (toSecond + toThird) / 3;
-      if (room.Contains(middle) && !m_Place.shape.triangles[triangle].givesWay && !IsNearSolid(middle))
+      if (room.Contains(middle) && m_Place.shape.triangles[triangle].givesWay == GivesWay::Never &&
+          !IsNearSolid(middle))
         area += toSecond.Cross(toThird).GetLength() / 2;
     }
     if (area > kLargestArea)

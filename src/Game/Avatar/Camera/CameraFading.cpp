@@ -298,7 +298,7 @@ void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, f
   constexpr float kRate = 8.0f;  // per second
   const bool isInTheWay = IsSolidInTheWay(eye, seen);
   m_WayWidth = std::clamp(m_WayWidth + (isInTheWay ? kRate : -kRate) * seconds, 0.0f, 1.0f);
-  const hkvVec3 way = seen - eye;
+  const hkvVec3 way = Flatten(seen - eye);
   m_WayThroughSolids = isInTheWay ? way + way.GetNormalized() * kSpaceAroundTarget : hkvVec3();
 }
 

@@ -212,7 +212,7 @@ private:
   };
   std::vector<Obstacle> m_Obstacles;  // objects that are not fully opaque
   float m_WayWidth = 0.0f;            // 1 if the solid things between camera and target have disappeared
-  hkvVec3 m_WayThroughSolids;         // from the camera to the target's back; zero if there is nothing between them
+  hkvVec3 m_WayThroughSolids;  // horizontally from the camera to the target; zero if nothing solid is between them
   float m_SecondsUntilObstacleSearch = 0.0f;
   float m_LastFrameTime = 0.0f;  // characters move by the duration of the previous frame, so the camera does, too
 

@@ -71,18 +71,20 @@ void BuildCellar(Shape& shape, const PartOptions& options)
                   y + hkvVec3(0, 2 * kBehindWall, 0));
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
   AddVault(shape, radius, height, kBays);
-  shape.GivingWay([&] {
-    AddRoundWall(shape, radius, height);
-    shape.Around(
-        kBays,
-        [&] {
-          shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
-        },
-        180.0f / kBays);
-    // The pipes in front of the pilasters.
-    for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
-      shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
-  });
+  shape.GivingWay(
+      [&] {
+        AddRoundWall(shape, radius, height);
+        shape.Around(
+            kBays,
+            [&] {
+              shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
+            },
+            180.0f / kBays);
+        // The pipes in front of the pilasters.
+        for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
+          shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
+      },
+      GivesWay::Free);
 }
 
 // Builds round marks in the floor that show where the pillars' shadows end. Size x: outer radius.

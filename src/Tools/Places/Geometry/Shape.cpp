@@ -97,10 +97,10 @@ void Shape::UpTo(float distance, const Build& build)
   m_Reach = outer;
 }
 
-void Shape::GivingWay(const Build& build)
+void Shape::GivingWay(const Build& build, GivesWay kind)
 {
-  const bool outer = m_GivesWay;
-  m_GivesWay = true;
+  const GivesWay outer = m_GivesWay;
+  m_GivesWay = std::max(outer, kind);  // thin parts of something that stands free disappear with it
   build();
   m_GivesWay = outer;
 }

@@ -44,12 +44,20 @@ struct ShapeJoint
   hkvVec3 direction;  // direction of the bone's x axis
 };
 
+// Tells how a thing makes room for the player's camera, which passes through everything but Never.
+enum class GivesWay : uint8_t
+{
+  Never,
+  Thin,  // it gets a hole where it would hide the avatar
+  Free   // it stands free, and disappears wholly while it hides the avatar
+};
+
 struct ShapeTriangle
 {
   uint32_t vertices[3];
   Finish finish;
-  uint8_t reach;          // draw distance in units of 5 m; 0 for no limit
-  bool givesWay = false;  // see Shape::GivingWay
+  uint8_t reach;  // draw distance in units of 5 m; 0 for no limit
+  GivesWay givesWay = GivesWay::Never;
 };
 
 // The cross-section of a moulding or a lathed piece.
@@ -80,9 +88,7 @@ public:
   void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
-  // Builds things that the player's camera passes through: thin ones, and solid ones that stand free in a room. They
-  // fade where they would hide the avatar.
-  void GivingWay(const Build& build);
+  void GivingWay(const Build& build, GivesWay kind = GivesWay::Thin);
 
   // Flat
   void Rectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up,
@@ -154,5 +160,5 @@ private:
 
   Frame m_Frame;
   uint8_t m_Reach = 0;
-  bool m_GivesWay = false;
+  GivesWay m_GivesWay = GivesWay::Never;
 };

@@ -35,10 +35,10 @@ VSubmeshData MakeSubmesh(Finish finish, uint8_t reach)
 }
 
 // Adds the part of the name that selects the material of things that give way to the camera.
-std::string MakeThinName(Finish finish)
+std::string MakeYieldingName(Finish finish, GivesWay kind)
 {
   std::string name = GetFinishData(finish).surfaceName;
-  return name.insert(name.find('_'), "_thin");
+  return name.insert(name.find('_'), kind == GivesWay::Free ? "_free" : "_thin");
 }
 
 class MeshMaker
@@ -49,7 +49,7 @@ public:
   void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
   {
     // Makes one submesh for each combination of finish, reach and whether it gives way.
-    std::map<std::tuple<Finish, uint8_t, bool>, std::vector<uint32_t>> groups;
+    std::map<std::tuple<Finish, uint8_t, GivesWay>, std::vector<uint32_t>> groups;
     for (const uint32_t number : triangles)
     {
       const ShapeTriangle& triangle = shape.triangles[number];
@@ -60,8 +60,8 @@ public:
     {
       const auto& [finish, reach, givesWay] = group;
       StartSubmesh(finish, reach);
-      if (givesWay)
-        mesh.submeshes.back().surfaceName = MakeThinName(finish);
+      if (givesWay != GivesWay::Never)
+        mesh.submeshes.back().surfaceName = MakeYieldingName(finish, givesWay);
       for (const uint32_t number : members)
       {
         const uint32_t* corners = shape.triangles[number].vertices;
@@ -116,7 +116,7 @@ public:
     std::map<std::pair<Finish, std::string>, std::vector<const ShapeTriangle*>> groups;
     for (const ShapeTriangle& triangle : shape.solidTriangles)
     {
-      if (triangle.givesWay != givesWay)
+      if ((triangle.givesWay != GivesWay::Never) != givesWay)
         continue;
       hkvVec3 center;
       for (const uint32_t vertex : triangle.vertices)
