@@ -221,6 +221,7 @@ private:
   bool PerformAction(uint32_t actions);
   bool RequestAction(uint32_t actions);  // returns whether the action has started already
   void CarryOutLateRequest();
+  bool IsLungingAtVictim() const;
   void ExplainMissedBlow(uint32_t actions) const;
   bool IsLeapDue() const;  // the player has requested one too early
   bool IsBlowDue() const;  // the player has requested one, and the avatar hasn't struck yet

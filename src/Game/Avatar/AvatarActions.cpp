@@ -154,7 +154,7 @@ bool Avatar::PerformAction(uint32_t actions)
 // and a prompt that is still visible answers. A blow waits until the avatar has run up to the victim.
 bool Avatar::RequestAction(uint32_t actions)
 {
-  constexpr float kShortPatience = 0.25f, kTimeToLunge = 2.0f;  // seconds
+  constexpr float kShortPatience = 0.25f;  // seconds
   const SelectionManager& selection = *GetSelectionManager();
   const bool isOffered = selection.IsOffered(actions);
   const bool isBlow = (actions & UsableActionType::Kill) != 0;
@@ -162,8 +162,7 @@ bool Avatar::RequestAction(uint32_t actions)
   const bool isEarly = !isOffered && (actions & kInteractionActions || selection.IsPromptVisible(actions));
   m_IsLateInNightSight = GetSkillManager().IsSkillActive("vampiric_vision");
   m_LateActions = !VaelGame::Get()->IsBlocked(BlockKind::Borders) && (!isDue || isEarly) ? actions : 0;
-  const bool isLunging = isDue && isEarly && isBlow && selection.FindLungeTarget();
-  m_fLateRequestTime = isLunging ? kTimeToLunge : isDue ? kShortPatience : kPatience;
+  m_fLateRequestTime = isDue ? kShortPatience : kPatience;
   m_LateRequestAge = 0.0f;
   return isDue && PerformAction(actions);
 }
@@ -211,7 +210,7 @@ void Avatar::CarryOutLateRequest()
   const bool isReady =
       canStart && (GetSelectionManager()->IsOffered(m_LateActions) || (!needsTarget && HasLookedRound()));
   const bool isNear = !IsBlowDue() || !MustApproachVictim();
-  if (!(isReady && isNear) && m_fLateRequestTime > 0.0f)
+  if (!(isReady && isNear) && (m_fLateRequestTime > 0.0f || (!isReady && IsLungingAtVictim())))
     return;
   const uint32_t actions = std::exchange(m_LateActions, 0);
   if (GetSkillManager().IsSkillActive("vampiric_vision"))
@@ -230,6 +229,14 @@ void Avatar::CarryOutLateRequest()
     ExplainMissedBlow(actions);
   if (GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
     m_bShadowLeapPressed = false;
+}
+
+// True while the avatar runs to somebody whom he can't strike yet, or who has walked away since the press.
+bool Avatar::IsLungingAtVictim() const
+{
+  constexpr float kTimeToLunge = 2.0f;  // seconds
+  return IsBlowDue() && CanAct() && m_LateRequestAge < kTimeToLunge &&
+         GetSelectionManager()->FindLungeTarget(m_KillTarget.Get());
 }
 
 // A click right after letting go of the leap's control was meant as a leap.
@@ -406,7 +413,8 @@ void Avatar::OnKillPressed()
     return;
   GetSelectionManager()->BeginPress();
   m_HasTriedToDrain = m_HasPressActed = false;
-  m_KillTarget = GetSelectionManager()->GetOfferedObject();
+  if (VisTypedEngineObject_cl* offered = GetSelectionManager()->GetOfferedObject(); offered || !IsBlowDue())
+    m_KillTarget = offered;  // otherwise, he clicks again while he runs after somebody who walks away
   GetInstantKillManager().BeginPress(VCast<Enemy>(m_KillTarget.Get()));
   const bool isDraining = GetInstantKillManager().IsDraining();
   // A press that comes too early counts as soon as the avatar is free, if the player still holds the control. During a
@@ -457,7 +465,7 @@ void Avatar::OnKillHeld()
     if (selection.PerformAction(canDrain ? UsableActionType::Drain : UsableActionType::Kill))
       m_fKillHoldTime = kPressIsConsumed;
   }
-  else if (wasShort && !m_HasPressActed && !selection.FindLungeTarget() &&
+  else if (wasShort && !m_HasPressActed && !selection.FindLungeTarget(m_KillTarget.Get()) &&
            !GetSkillManager().IsSkillActive("vampiric_vision"))
     selection.ExplainMiss(UsableActionType::Drain);
 }

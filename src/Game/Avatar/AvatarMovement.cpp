@@ -74,7 +74,7 @@ std::optional<hkvVec3> Avatar::GetWayToVictim() const
     return {};
   const SelectionManager& selection = *GetSelectionManager();
   const Enemy* offered = selection.GetOfferedVictim();
-  const Enemy* victim = offered ? offered : selection.FindLungeTarget();
+  const Enemy* victim = offered ? offered : selection.FindLungeTarget(m_KillTarget.Get());
   const hkvVec3 way = victim ? Flatten(victim->GetPosition() - GetPosition()) : hkvVec3();
   const bool isNear = way.GetLength() <= kArm;
   const bool isLeaving = !isNear && m_vDesiredMove.Dot(way) < 0.0f;
@@ -191,12 +191,14 @@ void Avatar::PlaceAt(const hkvVec3& position)
 
 void Avatar::UpdateSneakSpeeds()
 {
-  constexpr float kLungeFactor = 2.0f;  // of the sneaking speed: about as fast as he runs
-  const float lunge = m_IsLunging ? kLungeFactor : 1.0f;
+  constexpr float kSneakingLunge = 2.0f;  // as a factor: about as fast as he runs
+  constexpr float kRunningLunge = 1.4f;   // fast enough to reach a guard who runs away
   const SkillManager& skills = GetSkillManager();
   const float buff = skills.IsSkillActive("speedbuff") ? skills.GetBoostFactor("speedbuff_movementspeed_boost") : 1.0f;
-  ApplySneakSpeeds(buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
-                   lunge * buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
+  ApplySneakSpeeds(
+      buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
+      buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost") * (m_IsLunging ? kSneakingLunge : 1.0f),
+      buff * (m_IsLunging ? kRunningLunge : 1.0f));
 }
 
 // Sets the playback speed of the sneaking clips, so that the feet don't slide.

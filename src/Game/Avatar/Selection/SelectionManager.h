@@ -53,8 +53,9 @@ public:
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
   const Enemy* GetOfferedVictim() const;  // whom the avatar can strike or drink from; null if there is none
-  // Somebody at whom the player looks, and whom the avatar can strike after a few steps; null if there is none.
-  const Enemy* FindLungeTarget() const;
+  // Whom the avatar can strike after a few steps: who was offered when the player pressed the control, or somebody at
+  // whom he looks. Null if there is none.
+  const Enemy* FindLungeTarget(const VisTypedEngineObject_cl* offered) const;
   void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
   bool IsOffered(uint32_t requested) const;    // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.
@@ -105,6 +106,7 @@ private:
   // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
   bool IsWatched(const Enemy& enemy, float radius) const;
+  bool CanLungeAt(const Enemy& enemy) const;
   bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
   void FindWatched();
 

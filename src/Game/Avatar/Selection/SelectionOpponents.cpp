@@ -79,14 +79,21 @@ const Enemy* SelectionManager::GetOfferedVictim() const
   return isTakedown && !(slot.actions & UsableActionType::Overwrite) ? VCast<Enemy>(slot.object.Get()) : nullptr;
 }
 
-const Enemy* SelectionManager::FindLungeTarget() const
+bool SelectionManager::CanLungeAt(const Enemy& enemy) const
 {
   constexpr float kFewSteps = 200.0f;
-  const Enemy* enemy = m_WatchedVictim.Get();
-  if (!enemy || GetObjectBBoxDistance(*enemy) > GetSkillRange("instant_kill") + kFewSteps)
-    return nullptr;
   const bool canWalk = m_Avatar->m_eMoveState == AvatarMoveState::Normal && !m_Avatar->IsDragging();
-  return canWalk && CanStrikeFromHere(*enemy) && GetInstantKillManager().FindApproach(*enemy) ? enemy : nullptr;
+  return canWalk && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill") + kFewSteps &&
+         CanStrikeFromHere(enemy) && GetInstantKillManager().FindApproach(enemy);
+}
+
+const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* offered) const
+{
+  const auto* victim = VCast<const Enemy>(offered);
+  if (victim && victim->IsActive() && victim->m_IsSelectable && !IsUntouchable(victim) && CanLungeAt(*victim))
+    return victim;
+  const Enemy* watched = m_WatchedVictim.Get();
+  return watched && CanLungeAt(*watched) ? watched : nullptr;
 }
 
 // Looks for enemies near the avatar, also those who are still out of reach of a blow. The results decide whether a
