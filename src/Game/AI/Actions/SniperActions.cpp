@@ -336,9 +336,11 @@ class AIAction_OstroDrawAimForever : public AIAction
 public:
   using AIAction::AIAction;
   AIActionStatus doStartExecution() override { return doExecute(); }
+  // The beam appears when he has taken aim. While he raises the rifle, it would sweep over the sky.
   AIActionStatus doExecute() override
   {
-    SetLaser(true);
+    if (m_Context.enemy->m_Aim.HasSettled())
+      SetLaser(true);
     return kAIActionStatus_Running;
   }
   void doAbort() override { SetLaser(false); }
