@@ -101,8 +101,6 @@ void CharacterRagdoll::LayDown(float seconds)
   const NxActor *left = FindActor("LeftArm"), *right = FindActor("RightArm"), *head = FindActor("Head");
   NxActor* chest = FindActor("Spine2");
   m_SecondsUntilPush -= seconds;
-  if (getenv("NOLAY"))
-    return;
   if (!left || !right || !head || !chest || m_PushesLeft == 0 || m_SecondsUntilPush > 0.0f ||
       head->GetGlobalPosition().z - m_Actors.front()->GetGlobalPosition().z < kSittingHeight ||
       chest->GetLinearVelocity().GetLength() > kRestingSpeed)
