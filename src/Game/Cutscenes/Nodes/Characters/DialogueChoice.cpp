@@ -180,12 +180,14 @@ private:
     if (this->*answer.isSingleUse)
       GetFlags().SetFlag(GetFlagName(answer).View());
   }
-  // True if the player confirms the selected answer. A click only counts on an answer.
+  // True if the player confirms the selected answer. A click only counts on an answer, but there at once: the pointer
+  // begins beside the answers, so the player has chosen one.
   bool IsConfirmed(VaelInputMap& input) const
   {
+    if (m_Selected == kNone || IsMouseClicked())
+      return m_Selected != kNone && FindAnswerUnderMouse() == m_Selected;
     const auto isFiring = [&input](int trigger) { return input.GetTriggerState(trigger) != 0.0f; };
-    const bool isPressed = isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
-    return isPressed && m_Selected != kNone && (!IsMouseClicked() || FindAnswerUnderMouse() == m_Selected);
+    return isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
   }
   // Selects the answer in the direction of the stick.
   bool SelectWithStick(VaelInputMap& input)
