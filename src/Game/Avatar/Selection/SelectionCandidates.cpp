@@ -319,6 +319,16 @@ bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 
+// True for a low wall that the avatar can't climb over here, because something stands right behind it. The player leaps
+// to the ground behind it instead, which he sees.
+bool SelectionManager::IsWallBlocked(const VaelLedge::ClimbPositions& places) const
+{
+  constexpr float kLow = 100.0f;  // difference in height between the two sides
+  constexpr float kRadiusScale = 0.9f;
+  return std::abs(places.jumpOver.z - m_Avatar->GetPosition().z) < kLow &&
+         VaelGame::Get()->GetCoverFinder().TestCapsule(places.jumpOver, false, false, kRadiusScale) > 0;
+}
+
 uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position)
 {
   constexpr float kBorder = 0.1f;  // fraction of the picture; ledges this close to its edge can't be selected
@@ -327,7 +337,7 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
   const bool isFree = m_Avatar->m_eMoveState == AvatarMoveState::Normal || m_Avatar->IsInCover();
   VaelLedge::ClimbPositions places;
   if (!leap || !leap->CanUseOn(nullptr, distance) || !isFree || m_Avatar->m_Permissions.SkillLedge != 1 ||
-      !FindPlaceOnLedge(ledge, places))
+      !FindPlaceOnLedge(ledge, places) || IsWallBlocked(places))
     return 0;
   position = places.ledgePoint;
   float x = 0.0f, y = 0.0f, depth = 0.0f;

@@ -133,6 +133,7 @@ private:
   bool IsBesideAttacker(const SelectionCandidate& candidate) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
+  bool IsWallBlocked(const VaelLedge::ClimbPositions& places) const;
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
   void UpdateTeleportTarget();
   void KeepFadingTarget();

@@ -98,5 +98,6 @@ bool IsFaceOrChestInSight(const Enemy& enemy)
   constexpr float kBelowTop = 15.0f;
   const hkvAlignedBBox& body = enemy.GetBoundingBox();
   const hkvVec3 middle = body.GetCenter();
-  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop});
+  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop}) ||
+         !IsBlockedFromCamera(enemy.GetBonePosition(BONE_HEAD));  // he may lean out from behind something
 }
