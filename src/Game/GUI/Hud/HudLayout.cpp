@@ -205,20 +205,30 @@ std::vector<VRectanglef> GetOpponentBoxes()
   return boxes;
 }
 
+static float GetCoveredArea(const VRectanglef& box, const std::vector<VRectanglef>& people)
+{
+  float area = 0.0f;
+  for (const VRectanglef& person : people)
+    area += std::max(0.0f, std::min(box.max.x, person.max.x) - std::max(box.min.x, person.min.x)) *
+            std::max(0.0f, std::min(box.max.y, person.max.y) - std::max(box.min.y, person.min.y));
+  return area;
+}
+
 void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
 {
   constexpr float kBelowRewards = 130.0f;  // GUI units
+  constexpr float kMuchLess = 0.5f;        // or the hint would jump to and fro
   const IVGUIContext& context = *hint.GetContext();
   const hkvVec2 scale = context.GetScale();
   const hkvVec2 size = hint.Items().Require("panel").GetSize();
-  const auto isClearAt = [&](hkvVec2 corner) {
+  const auto getCoveredArea = [&](hkvVec2 corner) {
     const hkvVec2 pixel = context.GetOffset() + hkvVec2(corner.x * scale.x, corner.y * scale.y);
-    return IsClear(VRectanglef::FromSize(pixel, {size.x * scale.x, size.y * scale.y}), people);
+    return GetCoveredArea(VRectanglef::FromSize(pixel, {size.x * scale.x, size.y * scale.y}), people);
   };
   const hkvVec2 left = hint.GetStartPosition();
   const hkvVec2 right(context.GetClientSize().x - left.x - size.x, left.y + kBelowRewards);
   const hkvVec2 other = hint.GetPosition() == left ? right : left;
-  if (isClearAt(hint.GetPosition()) || !isClearAt(other))
+  if (getCoveredArea(other) >= kMuchLess * getCoveredArea(hint.GetPosition()))
     return;
   hint.SetPosition(other);
   hint.SetVisible(false);

@@ -25,5 +25,5 @@ void KeepHudElementsApart(float seconds);
 
 // Returns what everybody who fights the player covers in the picture, in pixels.
 std::vector<VRectanglef> GetOpponentBoxes();
-// Moves the hint to the other side of the picture while it covers one of these boxes, if it is clear there.
+// Moves the hint to the other side of the picture if it covers much less of these boxes there.
 void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people);

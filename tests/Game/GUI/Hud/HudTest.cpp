@@ -345,8 +345,11 @@ TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
   EXPECT_EQ(hint.GetPosition(), home) << "it covers somebody on both sides";
   KeepHintClear(hint, {left});
   EXPECT_GT(hint.GetPosition().x, picture.x * 0.5f);
-  KeepHintClear(hint, {right});
-  EXPECT_EQ(hint.GetPosition(), home);
+  const VRectanglef edgeOfLeft{left.min, {left.min.x + 20.0f, left.max.y}};
+  KeepHintClear(hint, {edgeOfLeft, right});
+  EXPECT_EQ(hint.GetPosition(), home) << "it covers less there";
+  KeepHintClear(hint, {edgeOfLeft, right});
+  EXPECT_EQ(hint.GetPosition(), home) << "and stays";
 }
 
 // The guards of the room that the player has left come after him.
