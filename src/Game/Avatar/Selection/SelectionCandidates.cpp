@@ -165,9 +165,11 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
   if (!GetObjectPosition(candidate) ||
       !ProjectToScreen(candidate.position, candidate.screenX, candidate.screenY, candidate.depth))
     return false;
-  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
+  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it. Half a
+  // door at the edge of the picture isn't meant by a press either.
+  constexpr float kBorder = 0.05f;  // fraction of the picture
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, 0.0f) ||
+  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, kBorder) ||
                                       IsBehindFighter(candidate) || IsBesideAttacker(candidate)))
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
