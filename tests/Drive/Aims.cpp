@@ -9,6 +9,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -74,12 +75,17 @@ bool CanLeapTo(const hkvVec3& place)
          place.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) > kShortest;
 }
 
+// Returns the first thing that the player sees on the way to the point.
+std::optional<VisPhysicsHit_t> LookAt(const hkvVec3& point)
+{
+  return CastViewRay(VaelGame::Get()->GetCameraManager().GetSightStart(point), point);
+}
+
 View GetView()
 {
   constexpr hkvVec3 kChest(0, 0, 100);
   constexpr float kFar = 2000.0f, kFlat = 0.7f;
-  const hkvVec3& eye = GetEye().GetPosition();
-  const auto hit = CastViewRay(eye, eye + GetEye().GetDirection() * kFar);
+  const auto hit = LookAt(GetEye().GetPosition() + GetEye().GetDirection() * kFar);
   View view;
   if (!hit || hit->point.GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition() + kChest) > kRange)
     return view;
@@ -102,7 +108,7 @@ bool SeesOpenFloorNearby()
     for (float distance = kNearest; distance < kFarthest; distance += kStep)
     {
       hkvVec3 place = eye + RotateAroundUpAxis(ahead, angle) * distance;
-      if (OddPlaces::FindFloor(place) && CanLeapTo(place) && !CastViewRay(GetEye().GetPosition(), place + kKnee) &&
+      if (OddPlaces::FindFloor(place) && CanLeapTo(place) && !LookAt(place + kKnee) &&
           !CastViewRay(feet + kKnee, place + kKnee))
         return true;
     }
@@ -127,7 +133,7 @@ const char* FindFaultOfMark(const View& view, const CoverCandidate* mark)
     return "on furniture";
   if (view.floor && mark->target.GetDistanceTo(*view.floor) > kFarFromFloor)
     return "far from the floor in view";
-  if (CastViewRay(GetEye().GetPosition(), mark->groundPoint + kHeightOfEmbers))
+  if (LookAt(mark->groundPoint + kHeightOfEmbers))
     return "hidden";
   const hkvVec3& feet = VaelGame::Get()->m_Avatar->GetPosition();
   const bool isAtWall = !view.hit || Flatten(*view.hit - feet).GetLength() < kBeforeWall;  // or at the edge of a roof

@@ -8,6 +8,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/UsableActions.h"
@@ -34,8 +35,8 @@ std::optional<hkvVec3> FindVisiblePart(const Enemy& enemy)
   for (const float height : {115.0f, 155.0f})
   {
     const hkvVec3 part = enemy.GetPosition() + hkvVec3(0, 0, height);
-    if (!vPhysXModule::Get()->GetNxScene()->raycastClosestShape(GetEye().GetPosition(), part,
-                                                                {.mask = kCollisionMask_CoverWall}))
+    const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(part);
+    if (!vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, part, {.mask = kCollisionMask_CoverWall}))
       return part;
   }
   return std::nullopt;

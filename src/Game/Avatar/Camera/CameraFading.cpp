@@ -279,27 +279,27 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
 static constexpr float kSpaceAroundTarget = 50.0f;
 
 // Returns whether something solid that gives way hides the target's chest or hips, or fills a side of the picture.
-static bool IsSolidInTheWay(const hkvVec3& eye, const hkvVec3& seen)
+static bool IsSolidInTheWay(const hkvVec3& eye, const hkvVec3& chest)
 {
   constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
   constexpr hkvVec3 kToHips(0.0f, 0.0f, -40.0f);
   constexpr float kView = 60.0f;  // distance aside, half of the way to the target
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-  const hkvVec3 middle = (eye + seen) / 2.0f;
-  const hkvVec3 aside = (seen - eye).Cross({0.0f, 0.0f, 1.0f}).GetNormalized() * kView;
-  return physics && eye != seen &&
+  const hkvVec3 middle = (eye + chest) / 2.0f;
+  const hkvVec3 aside = (chest - eye).Cross({0.0f, 0.0f, 1.0f}).GetNormalized() * kView;
+  return physics && eye != chest &&
          std::ranges::any_of(
-             std::array{seen, seen + kToHips, middle + aside, middle - aside},
+             std::array{chest, chest + kToHips, middle + aside, middle - aside},
              [&](const hkvVec3& point) { return physics->raycastClosestShape(point, eye, kFilter).has_value(); });
 }
 
 void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds)
 {
   constexpr float kRate = 8.0f;  // per second
-  const bool isInTheWay = IsSolidInTheWay(eye, seen);
+  const hkvVec3 chest = seen + (seen - eye).GetNormalized() * kSpaceAroundTarget;
+  const bool isInTheWay = IsSolidInTheWay(eye, chest);
   m_WayWidth = std::clamp(m_WayWidth + (isInTheWay ? kRate : -kRate) * seconds, 0.0f, 1.0f);
-  const hkvVec3 way = Flatten(seen - eye);
-  m_WayThroughSolids = isInTheWay ? way + way.GetNormalized() * kSpaceAroundTarget : hkvVec3();
+  m_WayThroughSolids = isInTheWay ? Flatten(chest - eye) : hkvVec3();
 }
 
 hkvVec3 CameraManager::GetSightStart(const hkvVec3& point) const
