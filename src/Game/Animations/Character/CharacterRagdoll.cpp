@@ -97,6 +97,7 @@ void CharacterRagdoll::LayDown(float seconds)
   constexpr float kSittingHeight = 35.0f;  // of the head above the hips
   constexpr float kRestingSpeed = 20.0f;   // cm/s
   constexpr float kPush = 150.0f;          // cm/s, in turn to the left and to the right
+  constexpr float kMorePush = 50.0f;       // how much stronger each push is than the last, for narrow places
   constexpr float kPause = 0.5f;           // seconds between two pushes
   const NxActor *left = FindActor("LeftArm"), *right = FindActor("RightArm"), *head = FindActor("Head");
   NxActor* chest = FindActor("Spine2");
@@ -106,7 +107,8 @@ void CharacterRagdoll::LayDown(float seconds)
       chest->GetLinearVelocity().GetLength() > kRestingSpeed)
     return;
   const hkvVec3 side = Flatten(left->GetGlobalPosition() - right->GetGlobalPosition()).GetNormalized();
-  chest->SetLinearVelocity(m_PushesLeft % 2 == 0 ? side * kPush : side * -kPush);
+  const float push = kPush + kMorePush * static_cast<float>(kPushes - m_PushesLeft);
+  chest->SetLinearVelocity(m_PushesLeft % 2 == 0 ? side * push : side * -push);
   m_SecondsUntilPush = kPause;
   --m_PushesLeft;
 }

@@ -60,5 +60,6 @@ private:
   hkvVec3 m_RestingPosition;
   float m_SecondsUntilSleep = 0.0f;
   float m_SecondsUntilPush = 0.0f;
-  int m_PushesLeft = 6;  // then the place has no room for a lying body
+  static constexpr int kPushes = 6;  // then the place has no room for a lying body
+  int m_PushesLeft = kPushes;
 };
