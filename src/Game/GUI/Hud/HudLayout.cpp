@@ -218,17 +218,22 @@ void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
 {
   constexpr float kBelowRewards = 130.0f;  // GUI units
   constexpr float kMuchLess = 0.5f;        // or the hint would jump to and fro
+  constexpr float kClearance = 100.0f;     // GUI units; who is nearer to the other side may be there in a moment
   const IVGUIContext& context = *hint.GetContext();
   const hkvVec2 scale = context.GetScale();
   const hkvVec2 size = hint.Items().Require("panel").GetSize();
-  const auto getCoveredArea = [&](hkvVec2 corner) {
-    const hkvVec2 pixel = context.GetOffset() + hkvVec2(corner.x * scale.x, corner.y * scale.y);
-    return GetCoveredArea(VRectanglef::FromSize(pixel, {size.x * scale.x, size.y * scale.y}), people);
+  const auto getCoveredArea = [&](hkvVec2 corner, float clearance) {
+    const hkvVec2 min = corner - hkvVec2(clearance, clearance);
+    const hkvVec2 max = corner + size + hkvVec2(clearance, clearance);
+    const hkvVec2 offset = context.GetOffset();
+    return GetCoveredArea(
+        {offset + hkvVec2(min.x * scale.x, min.y * scale.y), offset + hkvVec2(max.x * scale.x, max.y * scale.y)},
+        people);
   };
   const hkvVec2 left = hint.GetStartPosition();
   const hkvVec2 right(context.GetClientSize().x - left.x - size.x, left.y + kBelowRewards);
   const hkvVec2 other = hint.GetPosition() == left ? right : left;
-  if (getCoveredArea(other) >= kMuchLess * getCoveredArea(hint.GetPosition()))
+  if (getCoveredArea(other, kClearance) >= kMuchLess * getCoveredArea(hint.GetPosition(), 0.0f))
     return;
   hint.SetPosition(other);
   hint.SetVisible(false);

@@ -343,6 +343,9 @@ TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
   EXPECT_EQ(hint.GetPosition(), home);
   KeepHintClear(hint, {left, right});
   EXPECT_EQ(hint.GetPosition(), home) << "it covers somebody on both sides";
+  const VRectanglef belowOther{{right.min.x, 350.0f}, right.max};
+  KeepHintClear(hint, {left, belowOther});
+  EXPECT_EQ(hint.GetPosition(), home) << "somebody is about to walk into the other side";
   KeepHintClear(hint, {left});
   EXPECT_GT(hint.GetPosition().x, picture.x * 0.5f);
   const VRectanglef edgeOfLeft{left.min, {left.min.x + 20.0f, left.max.y}};
