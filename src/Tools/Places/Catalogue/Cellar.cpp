@@ -58,8 +58,8 @@ void AddPilaster(Shape& shape, float height)
   shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
 }
 
-// Builds the walls, floor and vault. Nothing lies behind the wall, so the camera may pass through it, and the floor
-// goes on below the camera. Size: radius, and height of the wall.
+// Builds the walls, floor and vault. No room lies behind the wall, so the camera may pass through it. From there, one
+// sees the floor go on to an outer wall. Size: radius, and height of the wall.
 void BuildCellar(Shape& shape, const PartOptions& options)
 {
   constexpr int kBays = 12;
@@ -70,6 +70,7 @@ void BuildCellar(Shape& shape, const PartOptions& options)
   shape.Rectangle(Finish::Cobble, corner - margin, x + hkvVec3(2 * kBehindWall, 0, 0),
                   y + hkvVec3(0, 2 * kBehindWall, 0));
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
+  shape.Lathe(Finish::Ashlar, {{radius, height * 2}, {radius + kBehindWall, height}, {radius + kBehindWall, 0}}, 36);
   AddVault(shape, radius, height, kBays);
   // Seen by a camera behind the wall that looks along it
   const float outside = radius + kBehindWall;
