@@ -242,7 +242,7 @@ bool Avatar::IsLungingAtVictim() const
 // A click right after letting go of the leap's control was meant as a leap.
 void Avatar::ExplainMissedBlow(uint32_t actions) const
 {
-  constexpr float kOneGesture = 0.5f;  // seconds
+  constexpr float kOneGesture = 1.0f;  // seconds
   if (!IsPadInUse() && m_TimeSinceLeapAim - m_LateRequestAge < kOneGesture)
     RefuseWithNotice("ui_notice_leap_hold");
   else
@@ -467,7 +467,7 @@ void Avatar::OnKillHeld()
   }
   else if (wasShort && !m_HasPressActed && !selection.FindLungeTarget(m_KillTarget.Get()) &&
            !GetSkillManager().IsSkillActive("vampiric_vision"))
-    selection.ExplainMiss(UsableActionType::Drain);
+    ExplainMissedBlow(UsableActionType::Drain);
 }
 
 // A long press was meant to drink, not to strike.

@@ -93,7 +93,7 @@ bool LoadingScreen::HasBeenRead() const
 
 void LoadingScreen::ExplainShaders()
 {
-  if (m_Dialog && !Vision::GetThreadManager()->IsLockstep())
+  if (m_Dialog && HasBeenRead() && !Vision::GetThreadManager()->IsLockstep())
     m_Dialog->Items().Require("HINT").SetTextId("ui_loading_shaders");
 }
 

@@ -20,7 +20,7 @@ public:
   bool FollowRealTime();
   void Advance(float seconds);  // called once a frame
   bool HasBeenRead() const;     // false until the player has had the time to read a hint about this level
-  void ExplainShaders();        // replaces the hint by an explanation why the first start takes longer
+  void ExplainShaders();        // replaces a hint that has been read by the reason why the first start takes longer
 
 private:
   void ShowDialog(IVGUIContext& context, const CampaignLevel* level);
