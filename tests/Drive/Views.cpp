@@ -20,12 +20,12 @@
 #include <random>
 
 // Returns true if the avatar is in the picture, not behind a wall, and opaque enough. With a wall at his back, the
-// camera may look over his head.
+// camera may look over his head, and he isn't shown.
 static bool SeesAvatar()
 {
   constexpr float kEdgeOfPicture = 50.0f;  // degrees
   constexpr float kLeastOpacity = 0.45f;
-  constexpr float kOverHisHead = 45.0f;  // horizontal distance
+  constexpr float kOverHisHead = 60.0f;  // horizontal distance
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   const auto isFree = [&](float height) {
@@ -35,7 +35,7 @@ static bool SeesAvatar()
   const float head = avatar.IsInCover() ? 100.0f : 165.0f;
   const float aside = GetYawBetween(avatar.GetPosition() - eye, GetMainCamera()->GetDirection());
   const bool looksOverHim = Flatten(avatar.GetPosition() - eye).GetLength() < kOverHisHead;
-  return avatar.GetOpacity() > kLeastOpacity && (std::abs(aside) < kEdgeOfPicture || looksOverHim) &&
+  return (looksOverHim || (avatar.GetOpacity() > kLeastOpacity && std::abs(aside) < kEdgeOfPicture)) &&
          (isFree(head) || isFree(0.7f * head));
 }
 
