@@ -242,7 +242,8 @@ void SkillRingMode::ProcessInput()
     PlayMenuFeedback(kMenuSound_Cancel);
     return Close();
   }
-  PointAt(ReadPointer());
+  if (!m_IsClosing)  // the player turns the view already
+    PointAt(ReadPointer());
   const bool hasLetGo = HasLetGo();  // the player wants to play on at once
   const bool isDone = TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo);
   if (hasLetGo)
