@@ -25,7 +25,7 @@ static bool SeesAvatar()
 {
   constexpr float kEdgeOfPicture = 50.0f;  // degrees
   constexpr float kLeastOpacity = 0.45f;
-  constexpr float kOverHisHead = 60.0f;  // horizontal distance
+  constexpr float kOverHisHead = 85.0f;  // horizontal distance
   const Avatar& avatar = *VaelGame::Get()->m_Avatar;
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   const auto isFree = [&](float height) {
