@@ -70,7 +70,6 @@ void BuildCellar(Shape& shape, const PartOptions& options)
   shape.Rectangle(Finish::Cobble, corner - margin, x + hkvVec3(2 * kBehindWall, 0, 0),
                   y + hkvVec3(0, 2 * kBehindWall, 0));
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
-  shape.Lathe(Finish::Ashlar, {{radius, height * 2}, {radius + kBehindWall, height}, {radius + kBehindWall, 0}}, 36);
   AddVault(shape, radius, height, kBays);
   // Seen by a camera behind the wall that looks along it
   const float outside = radius + kBehindWall;
