@@ -71,6 +71,10 @@ void BuildCellar(Shape& shape, const PartOptions& options)
                   y + hkvVec3(0, 2 * kBehindWall, 0));
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
   AddVault(shape, radius, height, kBays);
+  // Seen by a camera behind the wall that looks along it
+  const float outside = radius + kBehindWall;
+  shape.Lathe(Finish::Ashlar, {{radius, height}, {outside, height}}, 72);
+  shape.Lathe(Finish::Ashlar, {{outside, height}, {outside, 0}}, 72);
   shape.GivingWay(
       [&] {
         AddRoundWall(shape, radius, height);
