@@ -90,6 +90,10 @@ void MenuNavigator::SelectInitial(bool includeDisabled)
     }
   }
   Select(best, true);
+}
+
+void MenuNavigator::DelayHeldDirection()
+{
   repeatTimer = kDirectionRepeatTime;
 }
 

@@ -32,9 +32,9 @@ public:
   // Focus
   void Select(int index, bool instant);
   void SelectByName(std::string_view name);  // has no animation; an empty name clears the focus
-  // Selects the item in the upper left corner. A direction that is already held moves the focus a little later.
-  void SelectInitial(bool includeDisabled);
-  int MoveInDirection(int dx, int dy);  // returns the index of the item that is focused afterwards
+  void SelectInitial(bool includeDisabled);  // selects the item in the upper left corner
+  void DelayHeldDirection();                 // the direction that led here moves the focus only if it stays held
+  int MoveInDirection(int dx, int dy);       // returns the index of the item that is focused afterwards
   VSmartPtr<VDlgControlBase> GetCurrentItem() const { return GetItem(current); }  // null if there is none
   VDlgControlBase* GetItem(int index) const;                                      // null if the index is out of range
 

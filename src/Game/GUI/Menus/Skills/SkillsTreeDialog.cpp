@@ -41,6 +41,7 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner, bool isConfirmed)
   m_WasEnteredByClick = IsMouseClicked();
   BringToFront();
   m_Icons.SelectInitial(true);
+  m_Icons.DelayHeldDirection();
   m_Icons.Select(FindIconUnderMouse(), true);  // no effect if there is no icon under the mouse
   m_Marker->SetVisible(true);
   m_Marker->SetEnabled(true);
