@@ -4,6 +4,7 @@
 #include "Game/AI/AIAction.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
+#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/World/AICampers.h"
@@ -163,7 +164,8 @@ protected:
     return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
   // Returns the points at other places than the selected one, which may be the initial point of the same place, and
-  // than the one that he leaves. Points beside the avatar are left out, unless there are no others.
+  // than the one that he leaves. Points beside the avatar, and those without a line of fire to him, are left out,
+  // unless there are no others.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
@@ -176,8 +178,9 @@ protected:
       return position.GetDistanceTo(m_StartPosition) < kReached ||
              (selected && position.GetDistanceTo(selected->GetPosition()) < kReached);
     });
-    if (!std::ranges::all_of(points, IsBesideAvatar))
-      std::erase_if(points, IsBesideAvatar);
+    for (const auto isUnsuitable : {IsBesideAvatar, IsHiddenFromAvatar})
+      if (!std::ranges::all_of(points, isUnsuitable))
+        std::erase_if(points, isUnsuitable);
     return points;
   }
   bool SelectRandomPoint() const
@@ -196,6 +199,13 @@ private:
   {
     constexpr float kReach = 1100.0f;  // he needs time to fire before the player gets there
     return IsWithinReach(*point, kReach);
+  }
+  static bool IsHiddenFromAvatar(const OstroSniperPointBase* point)
+  {
+    constexpr hkvVec3 kChest(0, 0, 120);
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    return avatar && !AITraceLine(point->GetPosition() + kChest, avatar->GetPosition() + kChest, nullptr,
+                                  kCollisionMask_Geometry);
   }
   // Returns false while the player strikes. A boss whose weapon is lowered also gives him time to leap to him and to
   // strike there. A boss who has been struck vanishes from the ground.
