@@ -39,7 +39,9 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   EXPECT_TRUE(Shows("ui_skillmenu_info_learned"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy"));
 
-  Tap("PAD_DOWN PAD_A");
+  Tap("PAD_DOWN");
+  EXPECT_TRUE(Shows("ui_skills_shadow_lure")) << "the next branch, and not another gift of this one";
+  Tap("PAD_UP PAD_A PAD_DOWN PAD_A");
   EXPECT_FALSE(Shows("ui_skillmenu_buy_q")) << "there are no points left";
   EXPECT_TRUE(Shows("ui_skillmenu_refused_points"));
   Tap("PAD_B");
@@ -58,7 +60,7 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
 {
   Open(10);
-  Tap("PAD_DOWN PAD_DOWN PAD_A PAD_B PAD_DOWN");
+  Tap("PAD_DOWN PAD_DOWN PAD_RIGHT PAD_DOWN");
   EXPECT_FALSE(Shows("ui_skillmenu_refused_order"));
   Tap("PAD_A");
   EXPECT_TRUE(Shows("ui_skillmenu_refused_order"));
@@ -101,9 +103,9 @@ TEST_F(SkillMenuTest, ATutorialLeadsThroughIt)
   Open(1);
   Tap("PAD_A");
   EXPECT_TRUE(Shows("infotext_skillpoint_3"));
-  Tap("PAD_B PAD_B");
+  Tap("PAD_B");
   EXPECT_TRUE(Shows("infotext_skillpoint_2"));
-  Tap("PAD_A PAD_A PAD_B");
+  Tap("PAD_A PAD_A");
   EXPECT_TRUE(Shows("infotext_skillpoint_4")) << "the lesson is over";
 }
 

@@ -3,6 +3,7 @@
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 
+#include <functional>
 #include <map>
 
 class SkillManager;
@@ -71,8 +72,10 @@ private:
   void Leave();
   int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
-  void AskToBuy(const SkillManager& skills, const VString& skillId);
+  void AskToBuy(const SkillManager& skills, const VString& skillId, std::function<void()> onYes,
+                std::function<void()> onNo = {});
   void Buy(VString skillId);
+  void BuyFirst(VString skillId);
   void UpdateIcons();
 
   MenuNavigator m_Icons;

@@ -49,11 +49,12 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner, bool isConfirmed)
   owner.Flicker(icon);
   if (!icon)
     return;
+  const VString skillId = icon->GetIDName();
+  OnIconFocused(skillId, m_WasEnteredByClick && IsMouseOnIcon());
   // Confirming a branch of which nothing is learned yet asks for its first gift: no other can be learned there.
   const SkillManager* skills = FindSkillManager();
-  const bool wantsToLearn =
-      m_WasEnteredByClick ? IsMouseOnIcon() : isConfirmed && skills && skills->CanLearnSkill(icon->GetIDName());
-  OnIconFocused(icon->GetIDName(), wantsToLearn);
+  if (!m_WasEnteredByClick && isConfirmed && skills && skills->CanLearnSkill(skillId))
+    AskToBuy(*skills, skillId, BindWeakly(&SkillsTreeDialog::BuyFirst, skillId), BindWeakly(&SkillsTreeDialog::Leave));
 }
 
 int SkillsTreeDialog::FindIconUnderMouse() const
@@ -101,19 +102,19 @@ void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
   m_Owner->ShowDescription(skillId);
   const bool canBuy = skills && skills->CanLearnSkill(skillId);
   if (isActivated && canBuy)
-    AskToBuy(*skills, skillId);
+    AskToBuy(*skills, skillId, BindWeakly(&SkillsTreeDialog::Buy, skillId));
   else if (isActivated && skills && !skills->IsLearned(skillId))
     m_Owner->RefuseSkill(skillId);
   m_Owner->SetHelpText(canBuy ? "ui_skillmenu_buy" : "");
 }
 
 // The question tells what the skill does, because it hides the description, which the player may not have read yet.
-void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skillId)
+void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skillId, std::function<void()> onYes,
+                                std::function<void()> onNo)
 {
   constexpr const char* kQuestion = "ui_skillmenu_buy_q";
   PlayMenuSound(kMenuSound_Confirm);
-  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, true,
-                         BindWeakly(&SkillsTreeDialog::Buy, skillId));
+  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, true, std::move(onYes), std::move(onNo));
   const SkillManager::LearnableSkill& record = *FindShownRecord(skills, skillId);  // what can be bought has one
   const TextTable& texts = GetGameGlobals()->GetTexts();
   MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
@@ -133,6 +134,14 @@ void SkillsTreeDialog::Buy(VString skillId)
     OnIconFocused(skillId, false);  // updates the description, because the skill can't be learned a second time
   const bool isInHand = skills->GetSelectedSkill() && skills->GetSelectedSkill()->m_Id == skillId;
   AdvanceSkillLesson(isInHand ? "infotext_skillpoint_4_in_hand" : "infotext_skillpoint_4");
+}
+
+// The player has confirmed the branch in the list, so he goes on there, whatever he answers. If he stayed in this tree,
+// his way to the next branch would lead to the next gift of this one.
+void SkillsTreeDialog::BuyFirst(VString skillId)
+{
+  Buy(skillId);
+  Leave();
 }
 
 // Updates the icons. Those of learned skills are bright, too.
