@@ -197,6 +197,7 @@ private:
   void OnVampiricVision();
   void OnVampiricVisionHeld();
   void OnVampiricVisionReleased();
+  void EndVampiricVision();
   // Opens doors, uses objects and takes cover; otherwise, holding the control drains and releasing it kills.
   void OnKillPressed();
   void OnKillHeld();

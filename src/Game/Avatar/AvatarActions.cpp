@@ -198,8 +198,9 @@ void Avatar::CarryOutLateRequest()
   if (!isInLeap && !isLookingRound)
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   ChooseBlowOrLeap();
-  // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing.
-  if (m_LateActions & UsableActionType::Kill && WillVictimStand())
+  // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing. A
+  // leap waits, too: the notice about a parry asks for one at once.
+  if (m_LateActions & (UsableActionType::Kill | kTeleportActions) && WillVictimStand())
   {
     m_LateActions &= ~kKillPressActions;
     m_fLateRequestTime = kPatience;
@@ -333,7 +334,7 @@ void Avatar::LetGoOfReleasedControls()
   if (isReleased(kTrigger_CoverHeld))
     LetGoOfCover();
   if (isReleased(kTrigger_VampireVisionHeld))
-    OnVampiricVisionReleased();
+    EndVampiricVision();
   if (isReleased(kTrigger_ShadowLeapHeld) && !IsLeapDue())
     m_bShadowLeapPressed = false;
   if (isReleased(kTrigger_KillHeld))
@@ -379,6 +380,14 @@ void Avatar::OnVampiricVisionHeld()
 }
 
 void Avatar::OnVampiricVisionReleased()
+{
+  const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
+  if (m_bControlEnabled && IsShadowKillSelected() && vision && vision->IsUsableNow())
+    RefuseWithNotice("ui_notice_vision_in_leap");
+  EndVampiricVision();
+}
+
+void Avatar::EndVampiricVision()
 {
   m_IsVisionRefused = false;
   GetSkillManager().StopSkill("vampiric_vision");
