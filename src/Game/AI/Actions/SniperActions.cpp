@@ -124,6 +124,7 @@ public:
     if (IsBesideAvatar(m_Context.knowledge->ostroSniperPoint))
       selectTargetPoint();  // the avatar has come there in the meantime
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
+    FaceAvatar();
     return kAIActionStatus_Succeeded;
   }
   void doAbort() override
@@ -165,7 +166,7 @@ protected:
   }
   // Returns the points at other places than the selected one, which may be the initial point of the same place, and
   // than the one that he leaves. Points beside the avatar, and those without a line of fire to him, are left out,
-  // unless there are no others.
+  // unless there are no others. Returns none if the boss should stay.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
@@ -178,9 +179,12 @@ protected:
       return position.GetDistanceTo(m_StartPosition) < kReached ||
              (selected && position.GetDistanceTo(selected->GetPosition()) < kReached);
     });
-    for (const auto isUnsuitable : {IsBesideAvatar, IsHiddenFromAvatar})
-      if (!std::ranges::all_of(points, isUnsuitable))
-        std::erase_if(points, isUnsuitable);
+    if (!std::ranges::all_of(points, IsBesideAvatar))
+      std::erase_if(points, IsBesideAvatar);
+    if (!std::ranges::all_of(points, IsHiddenFromAvatar))
+      std::erase_if(points, IsHiddenFromAvatar);
+    else if (selected && CanStayAt(*selected))
+      return {};
     return points;
   }
   bool SelectRandomPoint() const
@@ -195,9 +199,16 @@ protected:
   }
 
 private:
+  // Returns whether the boss has fired from a point, and can do so again.
+  bool CanStayAt(const OstroSniperPointBase& point) const
+  {
+    const Enemy& enemy = *m_Context.enemy;
+    return !enemy.IsRecovering() && !enemy.IsWeaponAnimationBusy() && !IsBesideAvatar(&point) &&
+           !IsHiddenFromAvatar(&point);
+  }
   static bool IsBesideAvatar(const OstroSniperPointBase* point)
   {
-    constexpr float kReach = 1100.0f;  // he needs time to fire before the player gets there
+    constexpr float kReach = 950.0f;  // farther than the player leaps
     return IsWithinReach(*point, kReach);
   }
   static bool IsHiddenFromAvatar(const OstroSniperPointBase* point)
@@ -207,15 +218,16 @@ private:
     return avatar && !AITraceLine(point->GetPosition() + kChest, avatar->GetPosition() + kChest, nullptr,
                                   kCollisionMask_Geometry);
   }
-  // Returns false while the player strikes. A boss whose weapon is lowered also gives him time to leap to him and to
-  // strike there. A boss who has been struck vanishes from the ground.
+  // Returns false while the player strikes. A boss whose weapon is lowered, or who doesn't see the player, also gives
+  // him time to leap to him and to strike there. A boss who has been struck vanishes from the ground.
   bool TryToVanish()
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (enemy.m_IsBeingKilled || (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
-    const bool isPatient = !enemy.IsRecovering() && !enemy.IsWeaponAnimationBusy();
+    const bool isWary = enemy.IsWeaponAnimationBusy() && m_Context.knowledge->avatarAwareness == 1.0f;
+    const bool isPatient = !enemy.IsRecovering() && !isWary;
     if (isPatient && avatar && avatar->IsTeleporting())
     {
       m_SecondsToAct = kSecondsToAct;
@@ -251,6 +263,12 @@ private:
     if (m_TeleportEffect)
       m_TeleportEffect->StartAppear();
     ShowWeapon(true);
+  }
+  void FaceAvatar() const
+  {
+    Enemy& enemy = *m_Context.enemy;
+    if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
+      enemy.SetDirection(Flatten(avatar->GetPosition() - enemy.GetPosition()));
   }
   // Ends the effect without moving the boss: a corpse stays where it lies, and a boss whom a script has hidden stays
   // hidden.
@@ -315,7 +333,7 @@ protected:
     constexpr float kReach = 700.0f;
     OstroSniperPointBase* point = m_Context.knowledge->ostroFinalPoint;
     const bool isTaken = point && IsWithinReach(*point, kReach);
-    return (isTaken && SelectRandomPoint()) || Select(point);
+    return isTaken ? SelectRandomPoint() : Select(point);
   }
 };
 

@@ -32,13 +32,12 @@ static AIConditionResult IsThreatInsideOwnZone(AIConditionEvalContext& context)
   return ToAIConditionResult(!node.IsValid() || static_cast<int>(node.GetSectorIndex()) == zone->sector);
 }
 
-// A vampire who sneaks up unseen isn't noticed, however close he is.
+// A vampire whom the guard doesn't see isn't noticed, however close he is.
 static bool IsAvatarApproaching(const AIContext& ai, float range)
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  const bool isNoticed =
-      avatar && (avatar->IsTeleporting() || !avatar->IsSneaking() || ai.knowledge->avatarAwareness == 1.0f);
-  return isNoticed && avatar->IsAlive() && ai.enemy->GetPosition().GetDistanceTo(avatar->GetPosition()) <= range;
+  return avatar && avatar->IsAlive() && ai.knowledge->avatarAwareness == 1.0f &&
+         ai.enemy->GetPosition().GetDistanceTo(avatar->GetPosition()) <= range;
 }
 
 static const AIConditionDescriptor s_ThreatConditions[] = {
