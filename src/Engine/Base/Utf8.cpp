@@ -1,7 +1,5 @@
 #include "Engine/Base/Utf8.h"
 
-#include <algorithm>
-
 char32_t VTakeCharacter(std::string_view& text)
 {
   const unsigned char first = static_cast<unsigned char>(text.front());
@@ -23,11 +21,4 @@ char32_t VTakeCharacter(std::string_view& text)
   }
   text.remove_prefix(length);
   return character;
-}
-
-float VGetReadingTime(std::string_view text)
-{
-  constexpr float kSecondsPerCharacter = 0.045f, kLeastSeconds = 0.8f;
-  const auto characters = std::ranges::count_if(text, [](char byte) { return !VIsContinuationByte(byte); });
-  return static_cast<float>(characters) * kSecondsPerCharacter + kLeastSeconds;
 }

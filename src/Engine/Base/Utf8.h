@@ -12,5 +12,3 @@ inline bool VIsContinuationByte(char byte)
 {
   return (static_cast<unsigned char>(byte) & 0xC0) == 0x80;
 }
-
-float VGetReadingTime(std::string_view text);  // seconds that a player needs to notice and read a text

@@ -1,7 +1,7 @@
 #include "Tools/Sounds/SoundMaker.h"
 
 #include "Engine/Base/Files/Files.h"
-#include "Engine/Base/Utf8.h"
+#include "Game/Console/Texts/ReadingTime.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Sounds/Effects/EventFile.h"
 #include "Tools/Sounds/Music/Performance.h"
@@ -47,7 +47,7 @@ Wave SpeakLine(const RecipeBook& book, const std::string& textId, const std::str
   Wave wave = Speak(book.GetSpeaker(textId), Mutter(words), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
   TrimSilence({&wave});
   SetLoudness({&wave}, shouts ? -13 : -16, LoudnessSpan::LoudestMoment);
-  const float readingTime = textId.starts_with("dlg_") ? VGetReadingTime(words) : 0;
+  const float readingTime = textId.starts_with("dlg_") ? EstimateReadingTime(words) : 0;
   wave.resize(std::max(wave.size() + ToSamples(book.GetRest(textId)), ToSamples(readingTime)));
   return wave;
 }

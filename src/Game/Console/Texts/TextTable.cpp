@@ -3,8 +3,8 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Math/Random.h"
-#include "Engine/Base/Utf8.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Console/Texts/ReadingTime.h"
 
 #include <algorithm>
 
@@ -242,7 +242,7 @@ VString TextTable::ResolveText(std::string_view id) const
 
 float TextTable::GetReadingTime(std::string_view id) const
 {
-  return VGetReadingTime(ResolveText(id).View());
+  return EstimateReadingTime(ResolveText(id).View());
 }
 
 void TextTable::AppendResolved(std::string_view text, int nestingLeft, std::string& resolved) const

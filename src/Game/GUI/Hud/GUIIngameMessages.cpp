@@ -1,4 +1,3 @@
-#include "Engine/Base/Utf8.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Render/Overlay/DebugDraw.h"
@@ -12,6 +11,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
+#include "Game/Console/Texts/ReadingTime.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
@@ -173,7 +173,7 @@ void GUIIngame::ShowWaitingEventTexts(VDialog& dialog)
     const VString& text = m_WaitingEventTexts.front();
     label.SetText(m_EventLineCount > 0 ? text + "\r\n" + label.GetText() : text);
     m_WaitingEventTexts.pop_front();
-    m_EventTextTimer = std::max(kShortestTime, VGetReadingTime(label.GetText().View()));
+    m_EventTextTimer = std::max(kShortestTime, EstimateReadingTime(label.GetText().View()));
     dialog.FadeIn();
   }
 }

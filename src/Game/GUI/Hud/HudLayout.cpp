@@ -218,7 +218,7 @@ void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
 {
   constexpr float kBelowRewards = 130.0f;  // GUI units
   constexpr float kMuchLess = 0.5f;        // or the hint would jump to and fro
-  constexpr float kClearance = 100.0f;     // GUI units; who is nearer to the other side may be there in a moment
+  constexpr float kClearance = 100.0f;     // GUI units; an opponent beside the hint may be behind it in a moment
   const IVGUIContext& context = *hint.GetContext();
   const hkvVec2 scale = context.GetScale();
   const hkvVec2 size = hint.Items().Require("panel").GetSize();

@@ -1,6 +1,5 @@
 #include "Engine/Base/Files/Files.h"
 #include "Engine/Base/Timer.h"
-#include "Engine/Base/Utf8.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Dialog.h"
 #include "Engine/Media/Sound/SoundManager.h"
@@ -12,6 +11,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Console/Settings/Settings.h"
+#include "Game/Console/Texts/ReadingTime.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/ConversationLooks.h"
 #include "Game/Cutscenes/NodeClass.h"
@@ -79,7 +79,7 @@ public:
     if (m_ReadingTimeLeft > 0.0f && !GetVoice())
       m_ReadingTimeLeft -= Vision::GetTimer()->GetTimeDifference();
     m_SpokenTime = GetVoice() ? static_cast<float>(GetVoice()->GetPosition()) * 0.001f
-                              : VGetReadingTime(m_Line.text.View()) - m_ReadingTimeLeft;
+                              : EstimateReadingTime(m_Line.text.View()) - m_ReadingTimeLeft;
     EmitMark(GetTimeLeft());
     MoveLips();
   }
@@ -237,7 +237,7 @@ private:
     if (GetVoice())
       GetVoice()->SkipTo(static_cast<int>(m_SpokenTime * 1000.0f));
     else
-      m_ReadingTimeLeft = VGetReadingTime(m_Line.text.View()) - m_SpokenTime;
+      m_ReadingTimeLeft = EstimateReadingTime(m_Line.text.View()) - m_SpokenTime;
   }
   const char* ChoosePlacedEvent(const hkvVec3& position)
   {
