@@ -42,7 +42,7 @@ public:
   uint32_t GetFrameNumber() const { return m_FrameNumber; }
   float GetAverageFrameTime() const { return m_AverageFrameTime; }  // milliseconds
   bool m_IsCameraCut = false;  // stays true for the rest of the frame in which it was set and for the whole next frame
-  bool IsPictureHeld() const { return m_HeldPictures > 0; }  // the screen still shows the view before a cutscene's cut
+  bool IsPictureHeld() const { return m_HeldPictures > 0; }  // the screen still shows the view before a cut
 
   // Set these members to request a scene change. They are used and cleared at the end of the frame.
   VString m_NextScene;      // kNoScene returns to the title screen
@@ -167,11 +167,10 @@ private:
   Campaign m_Campaign;
   hkvVec2 m_FieldOfView{90.0f, 0.0f};
   uint32_t m_FrameNumber = 0;
-  int m_FrameDepth = 0;                    // greater than 1 in a nested frame
-  int m_LoadDepth = 0;                     // nesting depth of scene loads
-  int m_HeldPictures = 0;                  // pictures that are drawn, but not shown, from this one on
-  hkvVec3 m_LastEye, m_LastView{1, 0, 0};  // place and direction of the main camera in the last frame
-  bool m_WasInCutscene = false;            // a cutscene moved the camera in the last frame
+  int m_FrameDepth = 0;    // greater than 1 in a nested frame
+  int m_LoadDepth = 0;     // nesting depth of scene loads
+  int m_HeldPictures = 0;  // pictures that are drawn, but not shown, from this one on
+  int m_LastCut = -1;      // GetLastTeleportedFrame of the main camera in the last frame
   float m_AverageFrameTime = 0.0f;
   double m_LastFrameEnd = 0.0;          // time of VGetClock
   std::pair<int, int> m_GuiScreenSize;  // size in pixels at the last UpdateGuiGeometry

@@ -237,23 +237,15 @@ void VaelApp::Render()
   }
 }
 
-// When a cutscene cuts to another view, people, their poses and the lights follow the camera within a frame. Until
-// then, the last picture of the old view stays on the screen.
+// When the camera jumps to another view, people, their poses and the lights follow within a frame. Until then, the last
+// picture of the old view stays on the screen.
 void VaelApp::HoldPictureAtCut()
 {
-  constexpr float kFastestShot = 1500.0f, kFastestPan = 400.0f;  // cm and degrees per second
   constexpr int kIncompletePictures = 2;
   m_HeldPictures = std::max(m_HeldPictures - 1, 0);
-  const bool isInCutscene = m_Game->IsBlocked(BlockKind::CameraManager);
-  const bool wasInCutscene = std::exchange(m_WasInCutscene, isInCutscene);
   const VisContextCamera_cl* camera = GetMainCamera();
-  if (!camera)
-    return;
-  const float step = camera->GetPosition().GetDistanceTo(std::exchange(m_LastEye, camera->GetPosition()));
-  const float turn = camera->GetDirection().GetAngleBetween(std::exchange(m_LastView, camera->GetDirection()));
-  const float seconds = Vision::GetTimer()->GetTimeDifference();
-  const bool isCut = step > kFastestShot * seconds || turn > kFastestPan * seconds;
-  if (isCut && (isInCutscene || wasInCutscene))
+  const int cut = camera ? camera->GetLastTeleportedFrame() : m_LastCut;
+  if (std::exchange(m_LastCut, cut) != cut)
     m_HeldPictures = kIncompletePictures;
 }
 

@@ -124,6 +124,8 @@ void OrbitCameraMode::SnapView()
 {
   m_Offset = m_WantedOffset;
   SnapPosition();
+  if (VisContextCamera_cl* camera = GetMainCamera())
+    camera->MarkTeleported();
 }
 
 void OrbitCameraMode::SnapPosition()

@@ -60,8 +60,13 @@ public:
   void OnStart() override
   {
     m_ElapsedTime = 0.0f;
-    if (m_SpeedAndLength > 0.0f)
-      PlaceCamera(0.0f);
+    if (m_SpeedAndLength <= 0.0f)
+      return;
+    VisContextCamera_cl& camera = *GetMainCamera();
+    const hkvVec3 lastPosition = camera.GetPosition(), lastView = camera.GetDirection();
+    PlaceCamera(0.0f);
+    if (IsCut(camera, lastPosition, lastView))
+      camera.MarkTeleported();
   }
   void ExecEachFrame() override
   {
@@ -128,6 +133,13 @@ private:
     camera->SetDirection(lookAt - camera->GetPosition());
     if (m_DepthOfField)
       FocusOn(camera->GetPosition().GetDistanceTo(lookAt));
+  }
+  // False if the movement continues the last one.
+  static bool IsCut(const VisContextCamera_cl& camera, const hkvVec3& lastPosition, const hkvVec3& lastView)
+  {
+    constexpr float kSamePlace = 40.0f, kSameView = 5.0f;  // centimetres and degrees
+    return camera.GetPosition().GetDistanceTo(lastPosition) > kSamePlace ||
+           camera.GetDirection().GetAngleBetween(lastView) > kSameView;
   }
   static void MoveTo(VisObject3D_cl& camera, const hkvVec3& position)
   {
