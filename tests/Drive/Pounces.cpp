@@ -5,6 +5,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -72,6 +73,17 @@ void AimBeside(const Enemy& enemy, float degrees)
   PlayerHands::LookAt(GetEye().GetPosition() + RotateAroundUpAxis(way, degrees));
 }
 
+// Returns how far beside the enemy the crosshair may be, in degrees, for a player who leaps at him. A player leaps past
+// somebody calm at hand, but not past an attacker.
+float GetFarthestAside(const Enemy& enemy)
+{
+  constexpr float kAtHand = 220.0f, kFewSteps = 280.0f;
+  const float distance = enemy.GetPosition().GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition());
+  if (distance < kFewSteps && enemy.GetAI() && enemy.GetAI()->IsHostile())
+    return 14.0f;
+  return distance < kAtHand ? 0.0f : 6.0f;
+}
+
 // Returns whether the player sees the enemy, and could strike him.
 bool IsBeforePlayer(const Enemy& enemy)
 {
@@ -117,9 +129,7 @@ bool Driver::PounceOn(const Enemy& enemy)
 void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAppear = 0.6f;  // seconds
-  constexpr float kFarthestAside = 6.0f;                       // degrees
-  constexpr float kAtHand = 220.0f;  // so close to him, the player leaps past him unless the crosshair is on him
-  constexpr float kRange = 1000.0f;  // of a leap, and of the blow after it
+  constexpr float kRange = 1000.0f;                            // of a leap, and of the blow after it
   constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
@@ -141,8 +151,8 @@ void Driver::PounceAround(const VString& text)
     if (!PlaceApart(tour, *enemy))
       continue;
     RunSeconds(kTimeToSettle);
-    const bool isAtHand = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kAtHand;
-    const float aside = isAtHand ? 0.0f : tour.ChooseBetween(-kFarthestAside, kFarthestAside);
+    const float farthestAside = GetFarthestAside(*enemy);
+    const float aside = tour.ChooseBetween(-farthestAside, farthestAside);
     TakeAim(*enemy, aside);
     const bool isInRange = enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) < kRange;  // he may have run off
     if (isInRange && FindVisiblePart(*enemy))

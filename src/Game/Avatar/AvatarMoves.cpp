@@ -274,14 +274,22 @@ void Avatar::UpdateTeleport()
     FinishTeleport(true);
 }
 
-// Somebody who walks on would be out of reach when the avatar arrives.
+// Somebody who walks on would be out of reach when the avatar arrives. The walking armour can only be struck from
+// behind, also if it turns meanwhile.
 void Avatar::FollowPerson()
 {
   constexpr float kStep = 10.0f;
+  constexpr float kHalfBack = 60.0f;  // degrees
   const Enemy* person = m_TeleportPerson.Get();
-  if (!person || person->GetPosition().GetDistanceTo(m_TeleportPersonPlace) < kStep)
+  if (!person)
     return;
-  const hkvVec3 place = m_vTeleportTarget + person->GetPosition() - m_TeleportPersonPlace;
+  const hkvVec3 back = -Flatten(person->GetDirection()).GetNormalized();
+  hkvVec3 way = m_vTeleportTarget - m_TeleportPersonPlace;
+  if (person->StaysOnFeet() && Flatten(way).GetAngleBetween(back) > kHalfBack)
+    way = back * Flatten(way).GetLength();
+  const hkvVec3 place = person->GetPosition() + way;
+  if (place.GetDistanceTo(m_vTeleportTarget) < kStep)
+    return;
   if (!VaelGame::Get()->GetCoverFinder().IsFree(place) || !GetInstantKillManager().FindApproach(*person, place))
     return;
   m_vTeleportTarget = place;

@@ -5,6 +5,7 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/IAIInstance.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -398,8 +399,9 @@ Enemy* CoverFinder::FindPersonInView() const
   constexpr float kHalfBody = 25.0f;
   constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
   constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
-  constexpr float kAtHand = 200.0f;   // so close to somebody, the player rather looks past him
-  constexpr float kSteepest = 0.1f;   // share of the line of sight that leads ahead
+  constexpr float kAtHand = 200.0f;   // so close to somebody calm, the player rather looks past him
+  constexpr float kFewSteps = 300.0f, kBesideFighter = 150.0f;  // nobody looks past somebody who is attacking him
+  constexpr float kSteepest = 0.1f;                             // share of the line of sight that leads ahead
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   const float flatShare = std::max(Flatten(m_View.direction).GetLength(), kSteepest);
   Enemy* chosen = nullptr;
@@ -413,10 +415,12 @@ Enemy* CoverFinder::FindPersonInView() const
     const float distance = (person.GetPosition() - m_View.eye).Dot(ahead);
     hkvVec3 aside = person.GetPosition() - (m_View.eye + m_View.direction * (distance / flatShare));
     aside.z += std::clamp(-aside.z, 0.0f, person.GetBoundingBox().GetExtent().z);
-    const bool isAtHand = person.GetPosition().GetDistanceTo(m_View.feet) < kAtHand && !IsBeforeArmour(person);
-    const float reach =
-        (kHalfBody + (isAtHand ? 0.0f : distance * kMargin)) * (&person == m_Person.Get() ? kLoyalty : 1.0f);
-    const float share = aside.GetLength() / reach;
+    const float steps = person.GetPosition().GetDistanceTo(m_View.feet);
+    const bool isAttacking = person.GetAI() && person.GetAI()->IsHostile() && steps < kFewSteps;
+    const float reach = isAttacking                                  ? kBesideFighter
+                        : steps < kAtHand && !IsBeforeArmour(person) ? kHalfBody
+                                                                     : kHalfBody + distance * kMargin;
+    const float share = aside.GetLength() / (reach * (&person == m_Person.Get() ? kLoyalty : 1.0f));
     if (distance <= 0.0f || share >= nearest ||
         (CastViewRay(m_View.eye, person.GetPosition() + kChest) &&
          CastViewRay(m_View.eye, person.GetPosition() + kHead)))

@@ -235,7 +235,8 @@ TEST_F(InstantKillTest, AnArmouredGuardCanOnlyBeStruckFromBehindAndWhereThereIsR
     armour->m_HitPoints = test.packs;
     m_Avatar->SetPosition({test.side, 1000, 0});
     if (!test.hasRoom)
-      SpawnCharacter({0, 1055, 0});
+      for (const float side : {-50.0f, 50.0f})
+        SpawnCharacter({-50, 1000 + side, 0});
     RunFrames(2);
     EXPECT_EQ(CanStrikeFromHere(*armour), *test.kill != '\0');
     RequestInstantKill(armour, false, false);
