@@ -268,7 +268,7 @@ TEST_F(OptionsTest, TellsThePlayerWhatElseAKeyDoes)
   {
     Click("cmd_kill");
     Tap(key);
-    const bool isTold = GetTextsOnScreen().Contains("another task, too: " + GetText(otherUse));
+    const bool isTold = GetTextsOnScreen().Contains("already has a task: " + GetText(otherUse));
     EXPECT_EQ(isTold, *otherUse != '\0') << key;
     if (isTold)
       Tap("KB_ENTER");
