@@ -211,6 +211,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
     return m_Avatar->StartCoverMove(target, false);
   m_LeaptTo = GetLeapPerson();
   m_LeapTime = m_Time;
+  m_BlowTimeLeft = 0.0f;  // his next press has nothing to do with the last blow any more
   m_Avatar->StartTeleport(target.target, m_LeaptTo.Get());
   return true;
 }
