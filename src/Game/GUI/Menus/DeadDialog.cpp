@@ -50,13 +50,17 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
 void DeadDialog::OnMenuTick(float /*seconds*/)
 {
   // The player still fights. The entries appear when he can choose one, and the pointer must not rest over "Quit" then.
-  if (GetInputMap()->IsScreenUnnoticed())
+  const bool isUnnoticed = GetInputMap()->IsScreenUnnoticed();
+  if (isUnnoticed)
   {
     ResetFade();
     VInput::CentreCursor();
   }
   ShowDeviceHints();
-  if (IsTriggered(kTrigger_QuickLoad) && VaelGame::Get()->GetSaves().QuickLoad())
+  // No fight needs the control of the quick save, so it counts at once.
+  const bool isQuickLoad =
+      IsTriggered(kTrigger_QuickLoad) || (isUnnoticed && GetInputMap()->IsHeldBack(kTrigger_QuickLoad));
+  if (isQuickLoad && VaelGame::Get()->GetSaves().QuickLoad())
     return;
   const MenuChoice choice = NavigateMenu(m_Entries, true, false, true);
   MoveAcceptHint(m_Entries);
