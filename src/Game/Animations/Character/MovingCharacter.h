@@ -132,6 +132,7 @@ private:
                                   float delta) const;
   void ApplyRootMotionTranslation();
   void ApplyRootMotionRotation();
+  float LimitToTurn(float yaw) const;  // degrees
   bool SlideStep();
   void SetupAlignment(int slot, const AnimPlayRequest& request);
   void UpdateAlignment();

@@ -155,9 +155,18 @@ void MovingCharacter::ApplyRootMotionTranslation()
     IncPosition(motion);
 }
 
+// The clip of a turn still rotates the character while it fades out, but not past the turn's direction.
+float MovingCharacter::LimitToTurn(float yaw) const
+{
+  const float remaining = GetYawBetween(GetDirection(), m_Turn.direction);
+  return std::clamp(yaw, std::min(remaining, 0.0f), std::max(remaining, 0.0f));
+}
+
 void MovingCharacter::ApplyRootMotionRotation()
 {
-  const hkvVec3 rotation = m_IsSimple ? m_Motion.rotation : hkvVec3(m_Motion.rotation.x, 0.0f, 0.0f);
+  hkvVec3 rotation = m_IsSimple ? m_Motion.rotation : hkvVec3(m_Motion.rotation.x, 0.0f, 0.0f);
+  if (m_Turn.isTurning && m_Turn.isPrecise && !m_Playback.IsAnyOneShotPlaying())
+    rotation.x = LimitToTurn(rotation.x);
   if (!m_NeverChangePosition && rotation != hkvVec3())
     SetRotationDelta(rotation);
 }

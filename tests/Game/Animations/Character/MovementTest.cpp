@@ -75,8 +75,16 @@ TEST_F(CharacterMovement, APreciseTurnEndsExactlyOnItsTarget)
   EXPECT_FALSE(guard->m_Turn.isTurning);
   for (const float yaw : {40.0f, -100.0f, 75.0f, 90.0f})
   {
-    guard->TurnTowards(EulerToDirection(yaw, 0, 0), true);
-    RunSeconds(3.0f);
+    const hkvVec3 goal = EulerToDirection(yaw, 0, 0);
+    const float way = GetYawBetween(guard->GetDirection(), goal);
+    guard->TurnTowards(goal, true);
+    float shortestRest = std::abs(way);
+    for (int i = 0; i < 30; ++i)
+    {
+      RunSeconds(0.1f);
+      shortestRest = std::min(shortestRest, GetYawBetween(guard->GetDirection(), goal) * (way < 0.0f ? -1.0f : 1.0f));
+    }
+    EXPECT_GT(shortestRest, -0.1f) << "it turns too far, and back again";
     EXPECT_NEAR(GetYaw(guard->GetDirection()), yaw, 0.01f);
     EXPECT_FALSE(guard->m_Turn.isTurning);
   }
