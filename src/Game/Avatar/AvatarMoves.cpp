@@ -353,13 +353,13 @@ const Enemy* Avatar::FindNeighbour() const
   return neighbour;
 }
 
-// Turns the view during the flight if his neighbour would be out of the picture at its end, no further than necessary.
-// From then on it stands still, because the player may aim.
+// Turns the view during the flight if his neighbour would be out of the picture at its end, or between the camera and
+// him, no further than necessary. From then on it stands still, because the player may aim.
 void Avatar::TurnViewToNeighbour()
 {
-  constexpr float kBehindAvatar = 250.0f, kFar = 10000.0f;
-  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kHalfTurn = 180.0f;  // degrees
-  constexpr float kTurnSeconds = 0.5f;                                     // the shortest flight
+  constexpr float kBehindAvatar = 250.0f, kNearest = 200.0f, kFar = 10000.0f;  // distances from the camera
+  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kHalfTurn = 180.0f;      // degrees
+  constexpr float kTurnSeconds = 0.5f;                                         // the shortest flight
   const Enemy* neighbour = FindNeighbour();
   if (!neighbour)
     return;
@@ -369,7 +369,8 @@ void Avatar::TurnViewToNeighbour()
   for (float angle = 0.0f; angle < kHalfTurn; angle += kStep)
   {
     const hkvVec3 turned = RotateAroundUpAxis(view, side * angle), ahead = Flatten(turned).GetNormalized();
-    if (Flatten(way + ahead * kBehindAvatar).GetAngleBetween(ahead) > kHalfPicture)
+    const hkvVec3 fromCamera = Flatten(way + ahead * kBehindAvatar);
+    if (fromCamera.Dot(ahead) < kNearest || fromCamera.GetAngleBetween(ahead) > kHalfPicture)
       continue;
     if (angle > 0.0f)
       GetCamera().GetCurrentMode()->LookAt(GetMainCamera()->GetPosition() + turned * kFar, kTurnSeconds);

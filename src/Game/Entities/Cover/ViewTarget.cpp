@@ -400,7 +400,7 @@ Enemy* CoverFinder::FindPersonInView() const
   constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
   constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
   constexpr float kAtHand = 200.0f;   // so close to somebody calm, the player rather looks past him
-  constexpr float kFewSteps = 300.0f, kBesideFighter = 150.0f;  // nobody looks past somebody who is attacking him
+  constexpr float kFewSteps = 400.0f, kBesideFighter = 150.0f;  // nobody looks past somebody who is attacking him
   constexpr float kSteepest = 0.1f;                             // share of the line of sight that leads ahead
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   const float flatShare = std::max(Flatten(m_View.direction).GetLength(), kSteepest);
