@@ -19,6 +19,7 @@ const char* const kViewBlockText = R"(layout(std140) uniform ViewValues
   vec4 FogRange;
   vec4 LightingBufferSize;
   vec4 SeenPoint;
+  vec4 CutPlane;
 };
 )";
 
@@ -37,6 +38,7 @@ struct ViewValues  // has the layout of the uniform block above
   hkvVec4 fogRange;
   hkvVec4 lightingBufferSize;
   hkvVec4 seenPoint;
+  hkvVec4 cutPlane = VisContextCamera_cl::kNoCut;
 };
 
 struct
@@ -79,6 +81,11 @@ bool VIsViewMirrored()
   return g_View.isMirrored;
 }
 
+bool VIsViewCut()
+{
+  return g_View.values.cutPlane != VisContextCamera_cl::kNoCut;
+}
+
 void VSendViewValues()
 {
   const bool isNewContext = g_View.generation != VGraphics::GetGeneration();
@@ -107,6 +114,7 @@ void VShaderGlobals::SetView(const VisRenderContext_cl& context)
   const bool isFlat = projection == hkvMat4();
   SetView(isFlat ? hkvMat4() : context.GetCamera()->GetWorldMatrix(), projection);
   Change(g_View.values.eyePosition, hkvVec4(context.GetCamera()->GetPosition(), 1.0f));
+  Change(g_View.values.cutPlane, context.GetCamera()->GetCutPlane());
 }
 
 void VShaderGlobals::SetView(const hkvMat4& worldToView, const hkvMat4& projection)

@@ -254,6 +254,7 @@ void VCompiledShaderPass::SendStates(const VSurfaceState* surface) const
     state.rasterizer.culling = Mirror(state.rasterizer.culling);
   if (!m_HasPixelShader)
     state.blend.writtenTargets = 0;
+  state.isCut = VIsViewCut();
   VGraphics::ApplyGlobalStates(state);
   VGraphics::SetState(state);
 }

@@ -8,6 +8,7 @@
 namespace
 {
 constexpr float kNearPortal = 60.0f;  // cm; closer than this, the eye may look along the portal's edge
+constexpr float kAhead = 1000.0f;     // cm
 constexpr size_t kMaxViewsOfRoom = 8;
 constexpr size_t kLongestWay = 16;  // limit for the rooms in a chain of portals
 
@@ -125,13 +126,14 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
   m_VisibleZones.clear();
   const IVisSceneManager_cl* scene = Vision::GetSceneManager();
   std::vector<VisVisibilityZone_cl*> startZones;
+  const VisContextCamera_cl& camera = *context.GetCamera();
   if (scene && !context.IsOrthographic())
-    scene->FindVisibilityZones(context.GetCamera()->GetPosition(), startZones);
+    scene->FindVisibilityZones(camera.GetSightStart(camera.GetPosition() + camera.GetDirection() * kAhead), startZones);
   m_HasRooms = !startZones.empty();
 
   // Shadow views look through closed doors, because a shadow map may still be used when a door opens.
   const bool isShadowView = context.GetReferenceContext();
-  Walk walk(m_Rooms, context.GetCamera()->GetPosition(), isShadowView);
+  Walk walk(m_Rooms, camera.GetPosition(), isShadowView);
   for (VisVisibilityZone_cl* zone : startZones)
     walk.Enter(zone, m_Frustum);
   if (m_HasRooms)

@@ -298,8 +298,9 @@ void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, f
   constexpr float kRate = 8.0f;  // per second
   const hkvVec3 chest = seen + (seen - eye).GetNormalized() * kSpaceAroundTarget;
   const bool isInTheWay = IsSolidInTheWay(eye, chest);
+  const bool isBehindWall = GetMainCamera() && GetMainCamera()->GetCutPlane() != VisContextCamera_cl::kNoCut;
   m_WayWidth = std::clamp(m_WayWidth + (isInTheWay ? kRate : -kRate) * seconds, 0.0f, 1.0f);
-  m_WayThroughSolids = isInTheWay ? Flatten(chest - eye) : hkvVec3();
+  m_WayThroughSolids = isInTheWay || isBehindWall ? Flatten(chest - eye) : hkvVec3();
 }
 
 hkvVec3 CameraManager::GetSightStart(const hkvVec3& point) const

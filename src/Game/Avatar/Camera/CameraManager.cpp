@@ -72,6 +72,8 @@ void CameraManager::StopHandheldManipulation()
   if (!m_IsPlayerCameraActive)
     return;
   m_IsPlayerCameraActive = false;
+  if (VisContextCamera_cl* camera = GetMainCamera())
+    camera->SetCutPlane(VisContextCamera_cl::kNoCut);
   FinishFieldOfView();
   ResetParameters();
   SetHandheldManipulation(0.0f, 0.0f);

@@ -84,8 +84,11 @@ void CameraMode::CopyFrom(const CameraMode& previous)
 
 void CameraMode::ApplyToMainCamera() const
 {
-  if (VisContextCamera_cl* camera = GetMainCamera())
-    camera->Set(hkvMat3(m_CameraRotation), m_CameraPosition);
+  VisContextCamera_cl* camera = GetMainCamera();
+  if (!camera)
+    return;
+  camera->Set(hkvMat3(m_CameraRotation), m_CameraPosition);
+  camera->SetCutPlane(m_CutPlane);
 }
 
 // Motion

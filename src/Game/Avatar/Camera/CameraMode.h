@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Matrix.h"
+#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Object3D.h"
 
 #include <optional>
@@ -83,6 +84,7 @@ protected:
   hkvMat3 m_TargetRotation;
   hkvVec3 m_CameraPosition;
   hkvQuat m_CameraRotation;
+  hkvVec4 m_CutPlane = VisContextCamera_cl::kNoCut;
   float m_MouseSmoothingFactor;  // fraction of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
   bool m_IsStepping = false;

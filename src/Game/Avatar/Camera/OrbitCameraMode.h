@@ -3,6 +3,7 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 
 #include <limits>
+#include <optional>
 
 // Circles its target at a distance, controlled by mouse and right stick, and avoids walls.
 class OrbitCameraMode : public CameraMode
@@ -47,6 +48,13 @@ private:
     float side = -100.0f;   // distance to the left
   };
 
+  // A vertical plane between the target and a camera behind a wall
+  struct Wall
+  {
+    hkvVec3 point;
+    hkvVec3 normal;  // towards the target
+  };
+
   // The straight way to the camera, as far as walls leave room for it
   struct Boom
   {
@@ -81,11 +89,13 @@ private:
   void SnapPosition();  // keeps the distance, which may just be changing
 
   // OrbitCameraWalls.cpp
+  std::optional<Wall> FindWall(const hkvVec3& start, const hkvVec3& boom, float radius) const;
   void StayOutOfWalls();
   hkvVec3 FindBoomStart(const hkvVec3& center, float radius);
   hkvVec3 GetWayFromSideWall() const;
   float FindClearShare(const hkvVec3& start, const hkvVec3& boom, float free) const;
   void ChooseClearShare(float clear);
+  float FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom, float free) const;
 
   Offset m_WantedOffset;
   Offset m_Offset;

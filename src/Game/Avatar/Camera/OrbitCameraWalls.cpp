@@ -8,6 +8,7 @@
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // Queries
@@ -102,12 +103,14 @@ static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius,
 // The boom
 
 // The camera stands at the end of a straight boom that leads from above the target's head to its usual place. A wall
-// shortens the boom at once, and it grows softly when the way has been free for a moment. So the less room there is
-// behind the target, the more the camera looks over his head, always on the same side of him.
+// right behind him is cut away, and the camera stands behind it. Where that would show what lies beside his room, the
+// wall shortens the boom, which grows softly when the way has been free for a moment. So the less room there is behind
+// the target, the more the camera looks over his head, always on the same side of him.
 void OrbitCameraMode::StayOutOfWalls()
 {
   constexpr float kPatience = 0.3f;  // seconds
   constexpr float kGrowth = 4.0f;    // per second
+  constexpr float kRetreat = 5.0f;   // lengths per second, out of a wall
   if (!GetPhysicsScene())
     return;
   SnapToTarget();
@@ -119,14 +122,73 @@ void OrbitCameraMode::StayOutOfWalls()
   const hkvVec3 boom = usual + GetWayFromSideWall() - start;
 
   const float free = CameraSweepFraction(start, boom, radius);
+  const std::optional<Wall> wall = free < 1.0f ? FindWall(start, boom, radius) : std::nullopt;
   ChooseClearShare(FindClearShare(start, boom, free));
-  const float longest = std::min(free, m_Boom.clearShare);
+  const float longest = std::min(wall ? FindShareBehindWall(*wall, start, boom, free) : free, m_Boom.clearShare);
   m_Boom.freeSeconds = longest < m_Boom.share ? 0.0f : m_Boom.freeSeconds + m_FrameSeconds;
   const float growth = m_Boom.freeSeconds > kPatience ? std::min(kGrowth * m_FrameSeconds, 1.0f) : 0.0f;
-  m_Boom.share = std::min(std::lerp(m_Boom.share, 1.0f, growth), longest);
+  m_Boom.share = std::lerp(m_Boom.share, 1.0f, growth);
+  if (m_Boom.share > longest)
+    m_Boom.share = wall ? std::max(m_Boom.share - kRetreat * m_FrameSeconds, longest) : longest;
   m_Boom.length = m_Boom.share * boom.GetLength();
   m_CameraPosition = start + boom * m_Boom.share;
   m_Boom.retreat = m_CameraPosition - usual;
+  m_CutPlane = VisContextCamera_cl::kNoCut;
+  if (wall && m_Boom.share > free)
+    m_CutPlane = hkvVec4(wall->normal, -wall->normal.Dot(wall->point));
+}
+
+// Returns the plane that cuts away the wall behind the target, if a sphere on its way along the boom meets one. What
+// hangs on the wall goes with it, but no part of the target.
+std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom,
+                                                               float radius) const
+{
+  constexpr float kSteepest = 0.3f;  // vertical part of a wall's normal
+  constexpr float kDepth = 45.0f;    // of what hangs on a wall
+  constexpr float kBack = 30.0f;     // from the middle of the target to his back
+  const std::vector<NxSweepHit> hits =
+      GetPhysicsScene()->linearCapsuleSweep({start, start, radius}, boom, kCameraFilter, 1);
+  if (hits.empty() || std::abs(hits.front().normal.z) > kSteepest)
+    return std::nullopt;
+  const hkvVec3 normal = Flatten(hits.front().normal).GetNormalized(), &surface = hits.front().point;
+  const float depth = std::clamp((m_TargetPosition - surface).Dot(normal) - kBack, radius, kDepth);
+  return Wall{surface + normal * depth, normal};
+}
+
+// Returns the directions of the picture's corners in a view along the x axis.
+static std::array<hkvVec3, 4> GetPictureCorners(float fieldOfView)
+{
+  int width = 0, height = 0;
+  VisRenderContext_cl::GetMainContext()->GetSize(width, height);
+  const float side = std::tan(fieldOfView / 2.0f / kDegreesPerRadian);
+  const float top = side * static_cast<float>(height) / static_cast<float>(std::max(width, 1));
+  return {{{1.0f, side, top}, {1.0f, -side, top}, {1.0f, side, -top}, {1.0f, -side, -top}}};
+}
+
+// Returns the largest fraction of the boom from which the whole picture shows the target's side of the wall, and not
+// what lies beside his room. That needs a view away from the wall, and no other wall nearby.
+float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom,
+                                           float free) const
+{
+  constexpr float kRadius = 2.0f;      // of a line of sight
+  constexpr float kLeastSine = 0.02f;  // of the angle between a line of sight and the wall
+  constexpr float kLeastGain = 10.0f;  // length of the boom
+  const hkvMat3 view = hkvEulerUtil::ConvertEulerToMat3_Deg(m_Current.yaw, m_Current.pitch, 0.0f);
+  const hkvVec3 stop = start + boom * free, end = start + boom;
+  const auto getDepth = [&](const hkvVec3& point) { return (wall.point - point).Dot(wall.normal); };
+  const hkvVec3 nearest = stop + wall.normal * getDepth(stop);
+  const float leastWay = getDepth(stop) / std::max(getDepth(end), 0.1f);
+  float share = 1.0f;
+  for (const hkvVec3& corner : GetPictureCorners(GetFieldOfView()))
+  {
+    const hkvVec3 sight = view * corner;
+    if (sight.Dot(wall.normal) < kLeastSine)
+      return free;
+    const hkvVec3 farthest = end + sight * (getDepth(end) / sight.Dot(wall.normal));
+    const float way = CameraSweepFraction(nearest, farthest - nearest, kRadius);
+    share = std::min(share, std::lerp(free, 1.0f, (way - leastWay) / std::max(1.0f - leastWay, 0.01f)));
+  }
+  return (share - free) * boom.GetLength() > kLeastGain ? share : free;
 }
 
 // Returns the start of the boom, which is above the target's head and a little to the camera's side. Measures how much
@@ -191,7 +253,8 @@ float OrbitCameraMode::GetCloseness() const
 {
   constexpr float kLeastDistance = 95.0f;             // a camera that should be closer looks through the target's eyes
   constexpr float kClosest = 30.0f, kUsual = 130.0f;  // lengths of the boom
-  if (m_WantedOffset.distance < kLeastDistance)
+  const bool isBehindWall = m_CutPlane != VisContextCamera_cl::kNoCut;  // a wider view would show what lies beside it
+  if (m_WantedOffset.distance < kLeastDistance || isBehindWall)
     return 0.0f;
   return std::clamp((kUsual - m_Boom.length) / (kUsual - kClosest), 0.0f, 1.0f);
 }

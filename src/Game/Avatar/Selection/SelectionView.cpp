@@ -31,7 +31,7 @@ hkvVec2 GetPictureSize()
 
 bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
 {
-  return GetSelectionView().Project(point, x, y, &depth);
+  return GetSelectionView().Project(point, x, y, &depth) && !GetSelectionView().GetCamera()->IsCutAway(point);
 }
 
 float GetSquaredDistanceToScreenCenter(float x, float y)

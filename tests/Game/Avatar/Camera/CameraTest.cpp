@@ -140,7 +140,8 @@ TEST_F(CameraTest, TurnsInProportionToEachPushOfTheStick)
 
 // The camera is rotated in all directions, in a corner under a low ceiling. It must never show the inside of the walls
 // or what is behind them.
-TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
+// Only a wall that is cut away, but not the target, may be between them.
+TEST_F(CameraTest, SeesNoWallBeforeItsTarget)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
@@ -162,8 +163,11 @@ TEST_F(CameraTest, StaysOnItsTargetsSideOfWalls)
         VInput::InjectMouseMove(i % 90 < 45 ? 60.0f : -47.0f, i % 34 < 17 ? 40.0f : -43.0f);
       RunFrames();
       const hkvVec3& position = GetCamera().GetPosition();
-      ASSERT_EQ(scene.overlapSphereShapes({position, 4.5f}, {}), 0) << position.x << " " << position.y;
-      ASSERT_FALSE(scene.raycastClosestShape(head, position, {})) << position.x << " " << position.y;
+      const bool isInWall = scene.overlapSphereShapes({position, 4.5f}, {}) > 0;
+      ASSERT_TRUE(!isInWall || GetCamera().IsCutAway(position)) << position.x << " " << position.y;
+      ASSERT_FALSE(GetCamera().IsCutAway(head)) << position.x << " " << position.y;
+      ASSERT_FALSE(scene.raycastClosestShape(head, GetCamera().GetSightStart(head), {}))
+          << position.x << " " << position.y;
     }
   }
 }
@@ -228,8 +232,8 @@ TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
       VInput::InjectMouseMove(static_cast<float>(counts), 0.0f);
       RunSeconds(1.0f);
       const hkvVec3 chosen = GetCamera().GetDirection();
-      EXPECT_GT(GetApp().GetRequestedFieldOfView().x, 95.0f) << "or he would fill the picture";
-      EXPECT_GT(getWay().GetLength(), 45.0f) << counts;
+      EXPECT_GT(getWay().GetLength(), 120.0f) << counts << ": he would fill the picture";
+      EXPECT_FALSE(GetCamera().IsCutAway(m_Target->GetPosition())) << counts;
       EXPECT_LT(getWay().GetAngleBetween(chosen), 45.0f) << counts;
       for (const float zoom : {0.0f, 30.0f, 0.0f})
       {
@@ -630,14 +634,16 @@ TEST_F(CameraTest, TheLeafOfAnOpenDoorFadesBeforeTheCamera)
 }
 
 // A lock of hair in the corner of the picture would look like a fault.
-TEST_F(CameraTest, TheTargetDisappearsWhereAWallLeavesNoMoreThanItsHairInThePicture)
+TEST_F(CameraTest, TheTargetDisappearsWhereANicheLeavesNoMoreThanItsHairInThePicture)
 {
   VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1600, 900);
   VisRenderContext_cl::GetMainContext()->SetFOV(112.0f, 80.0f);
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-200, -500, 0}, {0, 500, 400});
-  for (const auto& [distance, opacity] : {std::pair(200.0f, 1.0f), {36.0f, 0.0f}, {80.0f, 1.0f}})
+  scenery.AddSolidBox({0, -500, 0}, {60, -35, 400});
+  scenery.AddSolidBox({0, 35, 0}, {60, 500, 400});
+  for (const auto& [distance, opacity] : {std::pair(200.0f, 1.0f), {36.0f, 0.0f}, {140.0f, 1.0f}})
   {
     m_Target->SetPosition({distance, 0, 0});
     RunSeconds(1.5f);

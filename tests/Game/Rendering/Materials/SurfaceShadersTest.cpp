@@ -136,6 +136,20 @@ TEST_F(SurfaceShadersTest, ThinThingsGiveWayBetweenTheCameraAndTheAvatar)
   }
 }
 
+TEST_F(SurfaceShadersTest, WhatTheCameraCutsAwayHidesNothing)
+{
+  VisContextCamera_cl& camera = *GetNode().GetViewContext()->GetCamera();
+  AddStatic(MakeWall(300), {"emis", "GlowColor=1,0,0"});
+  AddStatic({{100, -20, -20}, {110, 20, 20}}, {"plaster"});
+  AddEntity({150, 0, 0}, 50, {"plaster"});
+  for (const auto& [start, count] : {std::pair(0.0f, 0), {200.0f, 64}, {310.0f, 0}})
+  {
+    camera.SetCutPlane({1.0f, 0.0f, 0.0f, -start});
+    EXPECT_EQ(CountRedPixels(), count) << start;
+  }
+  camera.SetCutPlane(VisContextCamera_cl::kNoCut);
+}
+
 TEST_F(SurfaceShadersTest, TwoSidedSurfacesAreLitFromTheSideThatIsSeen)
 {
   AddStatic({{-300, -300, -300}, {300, 300, 300}}, {"plaster"});  // the camera is inside
