@@ -126,6 +126,22 @@ void VInputMap::DelayTrigger(int trigger)
     m_Triggers[trigger].nextDelayed = PeekTriggerState(trigger);
 }
 
+void VInputMap::RepeatPresses()
+{
+  for (Trigger& trigger : m_Triggers)
+  {
+    for (Mapping& mapping : trigger.mappings)
+    {
+      if (mapping.modifier != kControl_None || !VInput::WentDown(mapping.control))
+        continue;
+      mapping.isHeldBack = false;
+      mapping.wasDown = true;
+      if (mapping.kind == VTriggerKind::Press)
+        trigger.nextDelayed = mapping.scale;
+    }
+  }
+}
+
 void VInputMap::ForgetDelayedPresses()
 {
   for (Trigger& trigger : m_Triggers)

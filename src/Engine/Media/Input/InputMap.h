@@ -40,6 +40,10 @@ public:
   // ReturnControls forget it.
   void DelayTrigger(int trigger);
 
+  // Lets all presses of this frame count in the next update, as if no screen had been there. Call this after
+  // ReturnControls.
+  void RepeatPresses();
+
   // A press only counts on the screen on which the player has made it. Held controls that belong to another screen read
   // 0 until the player has released them. Mouse movement always counts.
   void HoldBackControls();  // call this when a screen opens: all held controls belong to the game before it

@@ -82,7 +82,8 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = m_IsUseDue = m_IsRefusalDue = false;
+  m_IsClosing = m_IsRefusalDue = false;
+  m_DoubleClickTime = 0.0f;
   m_IsOpenerHeld = true;
   m_OpenerHeldTime = 0.0f;
   m_AssignTarget = 0;
@@ -181,7 +182,11 @@ void SkillRingMode::ShowHelpLine()
 
 void SkillRingMode::Close()
 {
-  if (m_Ring && m_Flyer && !m_IsClosing)
+  constexpr float kDoubleClickTime = 0.3f;  // seconds
+  if (m_IsClosing)
+    return;
+  m_DoubleClickTime = kDoubleClickTime;
+  if (m_Ring && m_Flyer)
     m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
   CloseAtOnce();
 }
@@ -208,11 +213,14 @@ void SkillRingMode::Update()
       IsUsable() && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
   if (IsUsable() && (!m_IsClosing || isMoving))
     return;
+  ReturnToPlay();
+}
+
+void SkillRingMode::ReturnToPlay()
+{
   GetGameModeManager()->SwitchMode(kGameMode_Play);
   if (!VaelGame::Get()->m_Avatar)
     return;
-  if (m_IsUseDue)
-    VaelGame::Get()->m_Avatar->OnActivateSkillPressed();
   if (const Skill* refused = m_IsRefusalDue ? GetSkills().FindSkillBySlot(m_CurrentSlot) : nullptr)
     refused->ExplainRefusal();
 }
@@ -237,6 +245,8 @@ void SkillRingMode::ProcessInput()
   if (!IsUsable())
     return;
   ShowDeviceHints();
+  if (m_IsClosing && PlayOnInput())
+    return;
   if (IsTriggered(kTrigger_Back))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
@@ -253,9 +263,7 @@ void SkillRingMode::ProcessInput()
   }
   if (isDone)
     return Close();
-  if (IsTriggered(kTrigger_ActivateSkill) && m_IsClosing)
-    m_IsUseDue = true;
-  else if (IsTriggered(kTrigger_ActivateSkill))
+  if (IsTriggered(kTrigger_ActivateSkill) && !m_IsClosing)
     RefuseUse();
   if (!m_Flyer)
     AssignOnInput();
@@ -314,6 +322,20 @@ bool SkillRingMode::TakeSkillOnInput(bool isChosen)
     bool hasChanged = false;
     GetSkills().SelectSkillBySlot(m_CurrentSlot, hasChanged);
   }
+  return true;
+}
+
+// A player who strikes, leaps or uses the new skill while the ring is closing doesn't wait for it.
+bool SkillRingMode::PlayOnInput()
+{
+  constexpr int kTriggers[] = {kTrigger_ActivateSkill, kTrigger_Kill, kTrigger_ShadowLeap, kTrigger_Cover,
+                               kTrigger_DragCorpse};
+  m_DoubleClickTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
+  const bool isDoubleClick = m_DoubleClickTime > 0.0f && IsTriggered(kTrigger_Confirm);
+  if (isDoubleClick || std::ranges::none_of(kTriggers, IsTriggered))
+    return false;
+  ReturnToPlay();
+  GetInputMap()->RepeatPresses();
   return true;
 }
 

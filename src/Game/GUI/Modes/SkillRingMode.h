@@ -40,11 +40,13 @@ private:
   void ShowControlHints();
   void ShowHelpLine();
   void CloseAtOnce();  // while an icon is flying
+  void ReturnToPlay();
 
   // Input
   bool PointAtKeyOfSkill();
   bool HasLetGo();                       // after he has held the control for longer than a tap
   bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
+  bool PlayOnInput();                    // returns true if the game goes on before the ring has disappeared
   void RefuseUse();
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
@@ -73,8 +75,8 @@ private:
   bool m_IsOpenerHeld = false;    // the player still holds the control that has opened the ring
   float m_OpenerHeldTime = 0.0f;  // in seconds
   bool m_IsClosing = false;
-  bool m_IsUseDue = false;      // the player has pressed the control that uses the skill while the ring was closing
-  bool m_IsRefusalDue = false;  // after the ring has closed, the player must be told why he has no new skill in hand
-  int m_AssignTarget = 0;       // quick slot to which the icon flies; 0 for the place of the selected skill
+  float m_DoubleClickTime = 0.0f;  // seconds in which another click is still meant for the closing ring
+  bool m_IsRefusalDue = false;     // after the ring has closed, the player must be told why he has no new skill in hand
+  int m_AssignTarget = 0;          // quick slot to which the icon flies; 0 for the place of the selected skill
   int m_FlyingSlot = -1;
 };

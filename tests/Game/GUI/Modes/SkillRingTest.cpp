@@ -129,21 +129,34 @@ TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
   }
 }
 
-TEST_F(SkillRingTest, APressWhileItClosesUsesTheSkillAfterwards)
+TEST_F(SkillRingTest, APressWhileItClosesCountsInTheGame)
 {
+  const auto press = [this](const char* control) {
+    for (const float value : {1.0f, 0.0f})
+    {
+      VInput::InjectControl(GetControlCode(control), value);
+      RunSeconds(kFrameTime);
+    }
+  };
   m_Avatar->m_Blood.BloodPoints = 3;
   m_Avatar->m_Health.m_fDamageTaken = 40.0f;
   Open();
-  for (const char* key : {"CT_KB_2", "CT_KB_Q"})
-    for (const float value : {1.0f, 0.0f})
-    {
-      VInput::InjectControl(GetControlCode(key), value);
-      RunSeconds(kFrameTime);
-    }
-  EXPECT_EQ(GetMode(), "SkillRingMode");
-  RunSeconds(1.2f);
+  press("CT_KB_2");
+  press("CT_KB_Q");
   EXPECT_EQ(GetMode(), "PlayGameMode");
+  RunSeconds(1.2f);
   EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
+
+  // The second press of a double click belongs to the ring, a later one is a blow.
+  Open();
+  press("CT_PAD_A");
+  press("CT_PAD_A");
+  EXPECT_EQ(GetMode(), "SkillRingMode");
+  RunSeconds(0.3f);
+  press("CT_PAD_A");
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+  RunSeconds(1.5f);
+  EXPECT_TRUE(Shows("ui_notice_nothing_here")) << GetTextsOnScreen().AsChar();
 }
 
 TEST_F(SkillRingTest, AHurriedLeapDoesNotReplaceHealing)
