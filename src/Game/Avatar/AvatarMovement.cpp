@@ -5,6 +5,7 @@
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -65,8 +66,8 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// The avatar lunges at his victim until he is at arm's length. While the player holds the control to drink, he waits
-// there, or he would walk on into the victim.
+// The avatar lunges at his victim until he is at arm's length, on the side to which a free way leads. While the player
+// holds the control to drink, he waits there, or he would walk on into the victim.
 std::optional<hkvVec3> Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
@@ -80,7 +81,11 @@ std::optional<hkvVec3> Avatar::GetWayToVictim() const
   const bool isLeaving = !isNear && m_vDesiredMove.Dot(way) < 0.0f;
   if (!victim || (IsBlowDue() ? isNear : isLeaving))
     return {};
-  return isNear ? hkvVec3() : way.GetNormalized();
+  if (isNear)
+    return hkvVec3();
+  constexpr float kWithinArm = 0.9f * kArm;
+  const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(*victim);
+  return side ? (way + *side * kWithinArm).GetNormalized() : way.GetNormalized();
 }
 
 bool Avatar::MustApproachVictim() const
