@@ -274,14 +274,16 @@ void Avatar::UpdateTeleport()
     FinishTeleport(true);
 }
 
-// Somebody who walks on would be out of reach when the avatar arrives. The walking armour can only be struck from
-// behind, also if it turns meanwhile.
+// Somebody who walks on would be out of reach when the avatar arrives, but a boss who vanishes has got away. The
+// walking armour can only be struck from behind, also if it turns meanwhile.
 void Avatar::FollowPerson()
 {
   constexpr float kStep = 10.0f;
   constexpr float kHalfBack = 60.0f;  // degrees
   const Enemy* person = m_TeleportPerson.Get();
-  if (!person)
+  if (person && person->m_IsBeaming)
+    m_TeleportPerson = {};
+  if (!m_TeleportPerson)
     return;
   const hkvVec3 back = -Flatten(person->GetDirection()).GetNormalized();
   hkvVec3 way = m_vTeleportTarget - m_TeleportPersonPlace;
