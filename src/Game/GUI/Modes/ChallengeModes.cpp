@@ -221,15 +221,17 @@ void ChallengeExtroMode::Update()
     SetItemVisible(*m_Dialog, "help", !GetInputMap()->IsScreenUnnoticed());
 }
 
-// Confirming restarts a failed challenge.
+// Confirming restarts a failed challenge, and leaves one that is won.
 void ChallengeExtroMode::ProcessInput()
 {
+  const bool isConfirmed = IsTriggered(kTrigger_Confirm);
+  const bool startsAgain = HasWon() ? IsTriggered(kTrigger_Delete) : isConfirmed;
   const bool goesBack = IsTriggered(kTrigger_Back);
-  if (!goesBack && !IsTriggered(kTrigger_Confirm))
+  if (!goesBack && !isConfirmed && !startsAgain)
     return;
   PlayConfirmVibration();
   const CampaignLevel* level = GetPlayedLevel();
-  if (level && !goesBack && !HasWon())
+  if (level && !goesBack && startsAgain)
     GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
   else
     ReturnToMainMenu();
