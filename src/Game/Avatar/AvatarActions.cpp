@@ -407,8 +407,10 @@ void Avatar::OnActivateSkillPressed()
     return;
   if (skills.IsSkillActive("vampiric_vision"))
     RefuseWithNotice("ui_notice_in_night_sight");
-  else if (skills.IsSkillActive(nullptr) || (m_bDragging && IsFree()))
-    PlayCooldownDenyFeedback();
+  else if (skills.IsSkillActive(nullptr))
+    RefuseWithNotice("ui_notice_skill_active");
+  else if (m_bDragging && IsFree())
+    RefuseWithNotice("ui_notice_drags_body");
   else if (!m_bDragging && needsNobody)
     PerformAction(kSkillActions);  // at once, because the next request, such as a leap, would replace this one
   else if (!m_bDragging)
@@ -595,11 +597,8 @@ void Avatar::OnSneakTogglePressed()
   m_IsSneakToggleDue = m_SneaksWithNextStep = false;
   if (m_Permissions.SkillSneak == 0 || m_eMoveState != AvatarMoveState::Normal)
     return;
-  if (WantsToSneak() && CheckCapsuleOverlap() > 0)  // there is no room to stand up
-  {
-    PlayCooldownDenyFeedback();
-    return;
-  }
+  if (WantsToSneak() && CheckCapsuleOverlap() > 0)
+    return RefuseWithNotice("ui_notice_no_room_to_stand");
   m_bSneaking = !WantsToSneak();
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }

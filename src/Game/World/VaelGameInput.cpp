@@ -87,5 +87,5 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
     if (IsTriggered(trigger) && !skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged))
-      PlayCooldownDenyFeedback();
+      RefuseWithNotice("ui_skillmenu_unlearned");
 }
