@@ -126,6 +126,12 @@ void VInputMap::DelayTrigger(int trigger)
     m_Triggers[trigger].nextDelayed = PeekTriggerState(trigger);
 }
 
+void VInputMap::PressTrigger(int trigger)
+{
+  if (FindTrigger(trigger))
+    m_Triggers[trigger].nextDelayed = 1.0f;
+}
+
 void VInputMap::RepeatPresses()
 {
   for (Trigger& trigger : m_Triggers)

@@ -39,6 +39,7 @@ public:
   // Lets a press of this trigger count in the next update, because nothing can answer it yet. HoldBackControls and
   // ReturnControls forget it.
   void DelayTrigger(int trigger);
+  void PressTrigger(int trigger);  // the trigger counts as pressed in the next update
 
   // Lets all presses of this frame count in the next update, as if no screen had been there. Call this after
   // ReturnControls.

@@ -146,7 +146,20 @@ void VaelInputMap::BeginScreen(float secondsToNotice)
 void VaelInputMap::ReturnToPlay()
 {
   constexpr int kScreenTriggers[] = {kTrigger_Confirm, kTrigger_Back, kTrigger_Pause};
+  // What the player does by holding a control begins now if he has pressed it while the screen disappeared.
+  struct
+  {
+    int held, press;
+    bool hasBegun = false;
+  } actions[] = {{kTrigger_ShadowLeapHeld, kTrigger_ShadowLeap},
+                 {kTrigger_CoverHeld, kTrigger_Cover},
+                 {kTrigger_DragCorpseHeld, kTrigger_DragCorpse}};
+  for (auto& action : actions)
+    action.hasBegun = PeekTriggerState(action.held) != 0.0f;
   ReturnControls(kScreenTriggers);
+  for (const auto& action : actions)
+    if (action.hasBegun)
+      PressTrigger(action.press);
   m_SecondsToNotice = 0.0f;
 }
 

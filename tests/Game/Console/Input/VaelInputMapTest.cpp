@@ -8,9 +8,12 @@
 
 #include <gmock/gmock.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::Not;
 using testing::SizeIs;
 
 namespace
@@ -185,6 +188,23 @@ TEST_F(VaelInputMapTest, AnyInputCountsOnceUntilAllIsLetGo)
   EXPECT_FALSE(m_Map->AnyInputPressed());
   Step("CT_PAD_START", 1.0f);
   EXPECT_TRUE(m_Map->AnyInputPressed());
+}
+
+TEST_F(VaelInputMapTest, AHeldActionBeginsWithTheGameIfItWasPressedOnTheScreen)
+{
+  m_Map->BeginScreen();
+  Step("CT_PAD_RIGHT_SHOULDER", 1.0f);
+  Step();
+  m_Map->ReturnToPlay();
+  Step();
+  EXPECT_THAT(GetFiringTriggers(), IsSupersetOf({kTrigger_ShadowLeap, kTrigger_ShadowLeapHeld}));
+
+  // The leap has begun before the screen, which doesn't begin it again.
+  m_Map->BeginScreen();
+  Step();
+  m_Map->ReturnToPlay();
+  Step();
+  EXPECT_THAT(GetFiringTriggers(), Not(Contains(kTrigger_ShadowLeap)));
 }
 
 TEST_F(VaelInputMapTest, ThePadThatPressesStartPlays)
