@@ -138,21 +138,21 @@ void OrbitCameraMode::StayOutOfWalls()
     m_CutPlane = hkvVec4(wall->normal, -wall->normal.Dot(wall->point));
 }
 
-// Returns the plane that cuts away the wall behind the target, if a sphere on its way along the boom meets one. What
-// hangs on the wall goes with it, but no part of the target.
+// Returns the plane that cuts away the wall behind the target, if the boom meets one. What hangs on the wall goes with
+// it, but no part of the target.
 std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom,
                                                                float radius) const
 {
   constexpr float kSteepest = 0.3f;  // vertical part of a wall's normal
   constexpr float kDepth = 45.0f;    // of what hangs on a wall
   constexpr float kBack = 30.0f;     // from the middle of the target to his back
-  const std::vector<NxSweepHit> hits =
-      GetPhysicsScene()->linearCapsuleSweep({start, start, radius}, boom, kCameraFilter, 1);
-  if (hits.empty() || std::abs(hits.front().normal.z) > kSteepest)
+  const hkvVec3 end = start + boom + boom.GetNormalized() * (2.0f * radius);
+  const std::optional<VisPhysicsHit_t> hit = GetPhysicsScene()->raycastClosestShape(start, end, kCameraFilter);
+  if (!hit || std::abs(hit->normal.z) > kSteepest)
     return std::nullopt;
-  const hkvVec3 normal = Flatten(hits.front().normal).GetNormalized(), &surface = hits.front().point;
-  const float depth = std::clamp((m_TargetPosition - surface).Dot(normal) - kBack, radius, kDepth);
-  return Wall{surface + normal * depth, normal};
+  const hkvVec3 normal = Flatten(hit->normal).GetNormalized();
+  const float depth = std::clamp((m_TargetPosition - hit->point).Dot(normal) - kBack, radius, kDepth);
+  return Wall{hit->point + normal * depth, normal};
 }
 
 // Returns the directions of the picture's corners in a view along the x axis.
@@ -173,10 +173,12 @@ float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& star
   constexpr float kRadius = 2.0f;      // of a line of sight
   constexpr float kLeastSine = 0.02f;  // of the angle between a line of sight and the wall
   constexpr float kLeastGain = 10.0f;  // length of the boom
+  constexpr float kAside = 60.0f;      // furniture and door frames are seen from behind, where they are invisible
   const hkvMat3 view = hkvEulerUtil::ConvertEulerToMat3_Deg(m_Current.yaw, m_Current.pitch, 0.0f);
   const hkvVec3 stop = start + boom * free, end = start + boom;
   const auto getDepth = [&](const hkvVec3& point) { return (wall.point - point).Dot(wall.normal); };
   const hkvVec3 nearest = stop + wall.normal * getDepth(stop);
+  const hkvVec3 aside = wall.normal * kAside, inRoom = stop + aside * CameraSweepFraction(stop, aside, kRadius);
   const float leastWay = getDepth(stop) / std::max(getDepth(end), 0.1f);
   float share = 1.0f;
   for (const hkvVec3& corner : GetPictureCorners(GetFieldOfView()))
@@ -185,7 +187,7 @@ float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& star
     if (sight.Dot(wall.normal) < kLeastSine)
       return free;
     const hkvVec3 farthest = end + sight * (getDepth(end) / sight.Dot(wall.normal));
-    const float way = CameraSweepFraction(nearest, farthest - nearest, kRadius);
+    const float way = CameraSweepFraction(inRoom, farthest - nearest, kRadius);
     share = std::min(share, std::lerp(free, 1.0f, (way - leastWay) / std::max(1.0f - leastWay, 0.01f)));
   }
   return (share - free) * boom.GetLength() > kLeastGain ? share : free;

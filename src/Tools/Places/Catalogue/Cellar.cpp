@@ -58,37 +58,24 @@ void AddPilaster(Shape& shape, float height)
   shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
 }
 
-// Builds the walls, floor and vault. No room lies behind the wall, so the camera may pass through it. From there, one
-// sees the floor go on to an outer wall. Size: radius, and height of the wall.
-void BuildCellar(Shape& shape, const PartOptions& options)
+void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and height of the wall
 {
   constexpr int kBays = 12;
-  constexpr float kBehindWall = 350;
   const float radius = options.size.x, height = options.size.z;
   const hkvVec3 corner(-radius, -radius, 0), x(2 * radius, 0, 0), y(0, 2 * radius, 0);
-  const hkvVec3 margin(kBehindWall, kBehindWall, 0);
-  shape.Rectangle(Finish::Cobble, corner - margin, x + hkvVec3(2 * kBehindWall, 0, 0),
-                  y + hkvVec3(0, 2 * kBehindWall, 0));
+  shape.Rectangle(Finish::Cobble, corner, x, y);
   shape.SolidRectangle(Finish::Cobble, corner, x, y);
+  AddRoundWall(shape, radius, height);
   AddVault(shape, radius, height, kBays);
-  // Seen by a camera behind the wall that looks along it
-  const float outside = radius + kBehindWall;
-  shape.Lathe(Finish::Ashlar, {{radius, height}, {outside, height}}, 72);
-  shape.Lathe(Finish::Ashlar, {{outside, height}, {outside, 0}}, 72);
-  shape.GivingWay(
+  shape.Around(
+      kBays,
       [&] {
-        AddRoundWall(shape, radius, height);
-        shape.Around(
-            kBays,
-            [&] {
-              shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
-            },
-            180.0f / kBays);
-        // The pipes in front of the pilasters.
-        for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
-          shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
+        shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
       },
-      GivesWay::Free);
+      180.0f / kBays);
+  // The pipes in front of the pilasters.
+  for (const auto& [z, thickness] : {std::pair(334.0f, 5.0f), std::pair(319.0f, 2.6f)})
+    shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
 }
 
 // Builds round marks in the floor that show where the pillars' shadows end. Size x: outer radius.

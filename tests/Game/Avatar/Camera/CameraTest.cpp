@@ -641,9 +641,9 @@ TEST_F(CameraTest, TheTargetDisappearsWhereANicheLeavesNoMoreThanItsHairInThePic
   PhysicsScenery scenery;
   scenery.AddFloor();
   scenery.AddSolidBox({-200, -500, 0}, {0, 500, 400});
-  scenery.AddSolidBox({0, -500, 0}, {60, -35, 400});
-  scenery.AddSolidBox({0, 35, 0}, {60, 500, 400});
-  for (const auto& [distance, opacity] : {std::pair(200.0f, 1.0f), {36.0f, 0.0f}, {140.0f, 1.0f}})
+  scenery.AddSolidBox({0, -500, 0}, {200, -35, 400});
+  scenery.AddSolidBox({0, 35, 0}, {200, 500, 400});
+  for (const auto& [distance, opacity] : {std::pair(400.0f, 1.0f), {36.0f, 0.0f}, {400.0f, 1.0f}})
   {
     m_Target->SetPosition({distance, 0, 0});
     RunSeconds(1.5f);
