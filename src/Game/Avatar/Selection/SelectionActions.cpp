@@ -149,6 +149,7 @@ bool SelectionManager::ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t
       m_Avatar->PlayOpenDoor(*door);
     else if (trigger)
       FireTriggerTargets(trigger->GetTriggerSource());
+    m_UseTime = m_Time;
     return door || trigger;
   }
   ClearHighlight(object);

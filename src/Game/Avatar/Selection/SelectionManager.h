@@ -208,6 +208,7 @@ private:
   VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // the same, also if another prompt had just taken its place
   VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
   float m_LeapTime = 0.0f;                          // when he has begun to leap there
+  float m_UseTime = -FLT_MAX;                       // when he has last used a door or another thing
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

@@ -65,10 +65,12 @@ const char* SelectionManager::ExplainMissedBlow(const Enemy& enemy) const
 }
 
 // Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null if the player knows it,
-// because he has just struck. He may have missed somebody by far, or pressed when a prompt was only coming up.
+// because he has just struck or used something. He may have missed somebody by far, or pressed when a prompt was only
+// coming up.
 const char* SelectionManager::ExplainMissingInteraction() const
 {
   constexpr float kAroundMiddle = 0.5f;  // fraction of the picture's height
+  constexpr float kSecondClick = 1.5f;   // seconds in which a double click ends
   bool isTooFar = m_IsOpponentAhead;
   for (const Enemy& enemy : EnemyRange())
   {
@@ -83,7 +85,7 @@ const char* SelectionManager::ExplainMissingInteraction() const
     return "ui_notice_fight";
   if (isTooFar)
     return "ui_notice_too_far";
-  if (m_BlowTimeLeft > 0.0f)
+  if (m_BlowTimeLeft > 0.0f || m_Time < m_UseTime + kSecondClick)
     return nullptr;
   return m_Slots[kSlot_Interaction].actions != 0 ? "ui_notice_press_again" : "ui_notice_nothing_here";
 }
