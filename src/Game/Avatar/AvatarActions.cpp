@@ -224,8 +224,8 @@ void Avatar::CarryOutLateRequest()
     m_fKillHoldTime = kPressIsConsumed;
     PerformAction(actions);
   }
-  else if (actions & kTeleportActions)
-    RefuseWithNotice("ui_notice_leap_later");
+  else if (actions & (kTeleportActions | kSkillActions))
+    RefuseWithNotice("ui_notice_too_early");
   else if (canStart && actions & UsableActionType::Kill && !m_HasPressActed && m_LateRequestAge < kTimeToExplain)
     ExplainMissedBlow(actions);
   if (GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) == 0.0f)
