@@ -74,14 +74,13 @@ void AimBeside(const Enemy& enemy, float degrees)
 }
 
 // Returns how far beside the enemy the crosshair may be, in degrees, for a player who leaps at him. A player leaps past
-// somebody calm at hand, but not past an attacker.
+// somebody calm at hand, but not past an opponent.
 float GetFarthestAside(const Enemy& enemy)
 {
-  constexpr float kAtHand = 220.0f, kFewSteps = 280.0f;
-  const float distance = enemy.GetPosition().GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition());
-  if (distance < kFewSteps && enemy.GetAI() && enemy.GetAI()->IsHostile())
-    return 14.0f;
-  return distance < kAtHand ? 0.0f : 6.0f;
+  constexpr float kAtHand = 220.0f;
+  if (enemy.GetAI() && enemy.GetAI()->IsHostile())
+    return 10.0f;
+  return enemy.GetPosition().GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kAtHand ? 0.0f : 6.0f;
 }
 
 // Returns whether the player sees the enemy, and could strike him.

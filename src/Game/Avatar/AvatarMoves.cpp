@@ -356,11 +356,12 @@ const Enemy* Avatar::FindNeighbour() const
 }
 
 // Turns the view during the flight if his neighbour would be out of the picture at its end, or between the camera and
-// him, no further than necessary. From then on it stands still, because the player may aim.
+// him, no further than necessary, and never so far that the player loses his bearings. From then on it stands still,
+// because the player may aim.
 void Avatar::TurnViewToNeighbour()
 {
-  constexpr float kBehindAvatar = 250.0f, kNearest = 200.0f, kFar = 10000.0f;  // distances from the camera
-  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kHalfTurn = 180.0f;      // degrees
+  constexpr float kBehindAvatar = 250.0f, kNearest = 180.0f, kFar = 10000.0f;  // distances from the camera
+  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kFarthestTurn = 50.0f;   // degrees
   constexpr float kTurnSeconds = 0.5f;                                         // the shortest flight
   const Enemy* neighbour = FindNeighbour();
   if (!neighbour)
@@ -368,7 +369,7 @@ void Avatar::TurnViewToNeighbour()
   const hkvVec3 way = neighbour->GetPosition() - m_vTeleportTarget;
   const hkvVec3& view = GetMainCamera()->GetDirection();
   const float side = Flatten(view).Cross(way).z < 0.0f ? -1.0f : 1.0f;
-  for (float angle = 0.0f; angle < kHalfTurn; angle += kStep)
+  for (float angle = 0.0f; angle <= kFarthestTurn; angle += kStep)
   {
     const hkvVec3 turned = RotateAroundUpAxis(view, side * angle), ahead = Flatten(turned).GetNormalized();
     const hkvVec3 fromCamera = Flatten(way + ahead * kBehindAvatar);

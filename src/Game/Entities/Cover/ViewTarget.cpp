@@ -393,15 +393,16 @@ bool CoverFinder::IsBeforeArmour(const Enemy& person) const
 }
 
 // Finds the person at whom the player looks. The crosshair may be a few degrees beside his body, everywhere the same,
-// unless he is in reach already. Of somebody behind a low wall, the player sees only the head.
+// unless he is in reach already, and farther beside an opponent. Of somebody behind a low wall, the player sees only
+// the head.
 Enemy* CoverFinder::FindPersonInView() const
 {
   constexpr float kHalfBody = 25.0f;
   constexpr float kMargin = 0.0875f;  // tangent of 5 degrees
-  constexpr float kLoyalty = 1.2f;    // so that the choice doesn't change with each tremble of the hand
+  constexpr float kLoyalty = 1.4f;    // so that neither a tremble of the hand nor his next step changes the choice
   constexpr float kAtHand = 200.0f;   // so close to somebody calm, the player rather looks past him
-  constexpr float kFewSteps = 400.0f, kBesideFighter = 150.0f;  // nobody looks past somebody who is attacking him
-  constexpr float kSteepest = 0.1f;                             // share of the line of sight that leads ahead
+  constexpr float kBesideOpponent = 230.0f;  // in a hurry, the player aims badly, and doesn't look past an opponent
+  constexpr float kSteepest = 0.1f;          // share of the line of sight that leads ahead
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
   const float flatShare = std::max(Flatten(m_View.direction).GetLength(), kSteepest);
   Enemy* chosen = nullptr;
@@ -416,8 +417,8 @@ Enemy* CoverFinder::FindPersonInView() const
     hkvVec3 aside = person.GetPosition() - (m_View.eye + m_View.direction * (distance / flatShare));
     aside.z += std::clamp(-aside.z, 0.0f, person.GetBoundingBox().GetExtent().z);
     const float steps = person.GetPosition().GetDistanceTo(m_View.feet);
-    const bool isAttacking = person.GetAI() && person.GetAI()->IsHostile() && steps < kFewSteps;
-    const float reach = isAttacking                                  ? kBesideFighter
+    const bool isOpponent = VaelGame::Get()->m_ChallengeMode || (person.GetAI() && person.GetAI()->IsHostile());
+    const float reach = isOpponent                                   ? kBesideOpponent
                         : steps < kAtHand && !IsBeforeArmour(person) ? kHalfBody
                                                                      : kHalfBody + distance * kMargin;
     const float share = aside.GetLength() / (reach * (&person == m_Person.Get() ? kLoyalty : 1.0f));
