@@ -128,7 +128,17 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
   std::vector<VisVisibilityZone_cl*> startZones;
   const VisContextCamera_cl& camera = *context.GetCamera();
   if (scene && !context.IsOrthographic())
-    scene->FindVisibilityZones(camera.GetSightStart(camera.GetPosition() + camera.GetDirection() * kAhead), startZones);
+    scene->FindVisibilityZones(camera.GetPosition(), startZones);
+  if (scene && camera.IsCutAway(camera.GetPosition()))
+  {
+    // The view begins at the cut plane, where it may be in another room.
+    m_Frustum.SetPlane(VisFrustum_cl::kPlane_Near, {-camera.GetCutPlane().GetXyz(), -camera.GetCutPlane().w});
+    std::erase_if(startZones, [&](const auto* zone) { return !m_Frustum.Overlaps(zone->m_BoundingBox); });
+    std::vector<VisVisibilityZone_cl*> zonesAhead;
+    scene->FindVisibilityZones(camera.GetSightStart(camera.GetPosition() + camera.GetDirection() * kAhead), zonesAhead);
+    std::ranges::copy_if(zonesAhead, std::back_inserter(startZones),
+                         [&](auto* zone) { return std::ranges::find(startZones, zone) == startZones.end(); });
+  }
   m_HasRooms = !startZones.empty();
 
   // Shadow views look through closed doors, because a shadow map may still be used when a door opens.

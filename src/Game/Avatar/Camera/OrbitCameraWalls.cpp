@@ -138,6 +138,19 @@ void OrbitCameraMode::StayOutOfWalls()
     m_CutPlane = hkvVec4(wall->normal, -wall->normal.Dot(wall->point));
 }
 
+// Returns whether the surface goes on to a side. The frame of a door or the side of a pilaster is no wall.
+static bool IsBroad(const hkvVec3& point, const hkvVec3& normal)
+{
+  constexpr float kAside = 35.0f;
+  constexpr float kAbove = 10.0f, kBelow = 30.0f;  // a boiler is round
+  const hkvVec3 aside = normal.Cross({0.0f, 0.0f, 1.0f}) * kAside;
+  return std::ranges::any_of(std::array{point + aside, point - aside}, [&](const hkvVec3& place) {
+    return GetPhysicsScene()
+        ->raycastClosestShape(place + normal * kAbove, place - normal * kBelow, kCameraFilter)
+        .has_value();
+  });
+}
+
 // Returns the plane that cuts away the wall behind the target, if the boom meets one. What hangs on the wall goes with
 // it, but no part of the target.
 std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom,
@@ -151,6 +164,8 @@ std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& st
   if (!hit || std::abs(hit->normal.z) > kSteepest)
     return std::nullopt;
   const hkvVec3 normal = Flatten(hit->normal).GetNormalized();
+  if (!IsBroad(hit->point, normal))
+    return std::nullopt;
   const float depth = std::clamp((m_TargetPosition - hit->point).Dot(normal) - kBack, radius, kDepth);
   return Wall{hit->point + normal * depth, normal};
 }
