@@ -299,9 +299,14 @@ bool SaveGames::LoadGame(int slot)
 bool SaveGames::QuickLoad()
 {
   std::error_code error;
-  if (!m_Game.m_ChallengeMode)
-    return std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error) && LoadGame(kSaveSlot_Quick);
-  ReportEvent("ui_menu_load_notnow");
+  const char* refusal = nullptr;
+  if (m_Game.m_ChallengeMode)
+    refusal = "ui_menu_load_notnow";
+  else if (!std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error))
+    refusal = "ui_menu_load_none";
+  if (!refusal)
+    return LoadGame(kSaveSlot_Quick);
+  ReportEvent(refusal);
   return false;
 }
 

@@ -224,7 +224,8 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
   };
   ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
   press("CT_KB_F9");
-  EXPECT_THAT(m_Errors.GetTexts(), IsEmpty()) << "no quick save, no complaint";
+  EXPECT_TRUE(Says("ui_menu_load_none"));
+  EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
   GetSaves().m_SaveLimit = 1;
   flags.SetFlag("first");
   press("CT_KB_F5");
