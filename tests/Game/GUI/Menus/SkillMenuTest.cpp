@@ -83,6 +83,17 @@ TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
   EXPECT_EQ(GetMode(), "PlayGameMode") << "Escape closes what the mouse has opened at once";
 }
 
+TEST_F(SkillMenuTest, ASecondClickOnABranchAsksForItsFirstGift)
+{
+  Open(1);
+  Click("confuse");
+  EXPECT_FALSE(Shows("ui_skillmenu_buy_q")) << "he may only want to see the branch";
+  Click("confuse");
+  EXPECT_TRUE(Shows("ui_skillmenu_buy_q"));
+  Click("yes_button");
+  EXPECT_TRUE(IsLearned("confuse"));
+}
+
 TEST_F(SkillMenuTest, LearnsAWholeBranchWithTheMouse)
 {
   Open(5);

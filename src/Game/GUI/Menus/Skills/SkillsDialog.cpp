@@ -117,14 +117,16 @@ void SkillsDialog::FadeOut()
 
 // The shown branch
 
+// The mouse shows a branch with the same click that enters it. Only another click confirms what the player sees.
 void SkillsDialog::ShowTree(const VString& groupId, bool enter)
 {
+  const bool wasShown = groupId == m_CurrentTreeId;
   if (VImageStates* images = m_Marker->GetImageStates())
     images->RestartAnimation();
-  if (groupId != m_CurrentTreeId)
+  if (!wasShown)
     OpenTree(groupId);
   if (enter)
-    EnterTree(true);
+    EnterTree(wasShown);
 }
 
 void SkillsDialog::OpenTree(const VString& groupId)

@@ -49,11 +49,12 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner, bool isConfirmed)
   owner.Flicker(icon);
   if (!icon)
     return;
-  const VString skillId = icon->GetIDName();
-  OnIconFocused(skillId, m_WasEnteredByClick && IsMouseOnIcon());
   // Confirming a branch of which nothing is learned yet asks for its first gift: no other can be learned there.
+  const VString skillId = icon->GetIDName();
   const SkillManager* skills = FindSkillManager();
-  if (!m_WasEnteredByClick && isConfirmed && skills && skills->CanLearnSkill(skillId))
+  const bool wantsToLearn = isConfirmed && skills && skills->CanLearnSkill(skillId);
+  OnIconFocused(skillId, m_WasEnteredByClick && (wantsToLearn || IsMouseOnIcon()));
+  if (wantsToLearn && !m_WasEnteredByClick)
     AskToBuy(*skills, skillId, BindWeakly(&SkillsTreeDialog::BuyFirst, skillId), BindWeakly(&SkillsTreeDialog::Leave));
 }
 
