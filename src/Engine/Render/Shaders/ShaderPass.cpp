@@ -248,13 +248,15 @@ void VCompiledShaderPass::SendStates(const VSurfaceState* surface) const
     state.blend = QxRenderLoopHelper::GetDefaultBlendState(surface->transparency);
   if (surface && declaration.takesDepthWriteFromSurface)
     state.depthStencil.depthWrite = surface->writesDepth;
-  if (surface && declaration.takesCullingFromSurface && surface->isDoubleSided)
+  state.isCut = VIsViewCut();
+  // A camera behind a wall must not see the backs of other walls.
+  const bool showsBacks = surface && surface->isDoubleSided && !(state.isCut && surface->transparency == 0);
+  if (showsBacks && declaration.takesCullingFromSurface)
     state.rasterizer.culling = VCulling::None;
   if (VIsViewMirrored())
     state.rasterizer.culling = Mirror(state.rasterizer.culling);
   if (!m_HasPixelShader)
     state.blend.writtenTargets = 0;
-  state.isCut = VIsViewCut();
   VGraphics::ApplyGlobalStates(state);
   VGraphics::SetState(state);
 }
