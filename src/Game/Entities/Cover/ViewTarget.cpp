@@ -410,7 +410,8 @@ Enemy* CoverFinder::FindPersonInView() const
   for (Enemy& person : EnemyRange())
   {
     const InteractionOverwrite* talk = GetInteractionOverwrite(&person);
-    if (!person.IsActive() || !person.IsVisible() || !(person.m_IsSelectable || (talk && talk->Enabled)) ||
+    if (!person.IsActive() || !person.IsVisible() || person.m_IsBeingKilled ||
+        !(person.m_IsSelectable || (talk && talk->Enabled)) ||
         person.GetPosition().GetDistanceTo(m_View.feet) > m_Range + kFarthestFromPerson)
       continue;
     const float distance = (person.GetPosition() - m_View.eye).Dot(ahead);
@@ -441,8 +442,9 @@ Enemy* CoverFinder::FindPersonBefore(const hkvVec3& place) const
   for (Enemy& person : EnemyRange())
   {
     const hkvVec3 way = place - person.GetPosition();
-    if (person.IsActive() && person.IsVisible() && person.m_IsSelectable && person.IsCombatantType() &&
-        way.GetLength() < kClose && Flatten(way).GetAngleBetween(Flatten(person.GetDirection())) < kHalfView &&
+    if (person.IsActive() && person.IsVisible() && !person.m_IsBeingKilled && person.m_IsSelectable &&
+        person.IsCombatantType() && way.GetLength() < kClose &&
+        Flatten(way).GetAngleBetween(Flatten(person.GetDirection())) < kHalfView &&
         person.GetPosition().GetDistanceTo(m_View.feet) > kAtHand &&
         !CastCoverRay(person.GetPosition() + kChest, place + kChest))
       return &person;
