@@ -351,6 +351,8 @@ void Driver::MoveMouse(const VString& movement)
 
 void Driver::SavePicture(const VString& fileName)
 {
+  while (GetVaelApp()->IsPictureHeld())
+    RunFrame();
   const std::filesystem::path path = m_Folder / fileName.AsChar();
   if (!VisGame_cl::SaveScreenShot(path.c_str()))
     Fail("the picture can't be saved");
