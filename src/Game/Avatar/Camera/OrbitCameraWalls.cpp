@@ -170,13 +170,15 @@ std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& st
   return Wall{hit->point + normal * depth, normal};
 }
 
-// Returns the directions of the picture's corners in a view along the x axis.
+// Returns the directions of the picture's corners in a view along the x axis, without the margins that a wall beside
+// the target may darken.
 static std::array<hkvVec3, 4> GetPictureCorners(float fieldOfView)
 {
   int width = 0, height = 0;
   VisRenderContext_cl::GetMainContext()->GetSize(width, height);
-  const float side = std::tan(fieldOfView / 2.0f / kDegreesPerRadian);
-  const float top = side * static_cast<float>(height) / static_cast<float>(std::max(width, 1));
+  constexpr float kMargin = 0.2f;  // share of half the picture
+  const float half = std::tan(fieldOfView / 2.0f / kDegreesPerRadian), side = half * (1.0f - kMargin);
+  const float top = half * static_cast<float>(height) / static_cast<float>(std::max(width, 1));
   return {{{1.0f, side, top}, {1.0f, -side, top}, {1.0f, side, -top}, {1.0f, -side, -top}}};
 }
 
