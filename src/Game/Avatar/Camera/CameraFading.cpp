@@ -236,8 +236,15 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
   if (!isBetween)
     return opacity;
-  if (VCast<VaelTrigger>(&obstacle))  // the camera passes through it, like the wall at which it hangs
-    return 0.0f;
+  // The camera passes through a trigger, like the wall at which it hangs. The player must see the one that he can use,
+  // unless only a slice of it would be left.
+  if (VCast<VaelTrigger>(&obstacle))
+  {
+    const SelectionManager* selection = GetSelectionManager();
+    const bool isWhole = !GetMainCamera()->IsCutAway(box.m_vMin) && !GetMainCamera()->IsCutAway(box.m_vMax);
+    const bool isInUse = selection && selection->GetHighlightedObject() == &obstacle;
+    return isInUse && isWhole ? std::min(opacity, kSmoothOpacity) : 0.0f;
+  }
   const bool isHarmless = guard && !guard->IsCombatantType();
   return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
 }
