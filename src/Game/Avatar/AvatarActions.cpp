@@ -316,7 +316,8 @@ void Avatar::HandleControls()
   if (!IsFree() || GetInstantKillManager().IsRunning() || GetSkillManager().IsSkillActive("vampiric_vision"))
     m_TimeToLookRound = kTimeToLookRound;
   CarryOutLateRequest();
-  if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar())
+  if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar() &&
+      (!WantsToSneak() || FindRoomToStand()))
     OnSneakTogglePressed();
   if (m_IsGiftDue && !IsBusy())
     OnActivateSkillPressed();
@@ -586,7 +587,8 @@ void Avatar::OnShadowLeapReleased()
 
 // Stance and view
 
-// A press during a takedown or a leap counts when the avatar is free. Scenes don't count.
+// A press during a takedown or a leap counts when the avatar is free, and where he can't stand up, as soon as there is
+// room. Scenes don't count.
 void Avatar::OnSneakTogglePressed()
 {
   if (!IsFree() || GetInstantKillManager().NeedsAvatar())
@@ -594,11 +596,21 @@ void Avatar::OnSneakTogglePressed()
     m_IsSneakToggleDue = m_bAlive && !m_IsSneakToggleDue && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
     return;
   }
-  m_IsSneakToggleDue = m_SneaksWithNextStep = false;
+  const bool wasDue = std::exchange(m_IsSneakToggleDue, false);
+  m_SneaksWithNextStep = false;
   if (m_Permissions.SkillSneak == 0 || m_eMoveState != AvatarMoveState::Normal)
     return;
-  if (WantsToSneak() && CheckCapsuleOverlap() > 0)
-    return RefuseWithNotice("ui_notice_no_room_to_stand");
+  if (WantsToSneak())
+  {
+    const std::optional<hkvVec3> place = FindRoomToStand();
+    m_IsSneakToggleDue = !place && !wasDue;
+    if (m_IsSneakToggleDue)
+      RefuseWithNotice("ui_notice_no_room_to_stand");
+    if (!place)
+      return;
+    if (*place != GetPosition())
+      PlaceBody(*place);
+  }
   m_bSneaking = !WantsToSneak();
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
 }
@@ -612,7 +624,7 @@ void Avatar::StandUpToRun()
   if (!isHeld || !WantsToSneak())
     m_IsRunReleased = !isHeld;
   else if ((m_IsRunReleased || !m_bSneaking) && m_vDesiredMove != hkvVec3() &&
-           m_eMoveState == AvatarMoveState::Normal && IsFree() && CheckCapsuleOverlap() == 0)
+           m_eMoveState == AvatarMoveState::Normal && IsFree() && FindRoomToStand())
     OnSneakTogglePressed();
 }
 

@@ -249,5 +249,17 @@ TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
   RunSeconds(0.5f);
   ToggleSneaking();
   EXPECT_TRUE(m_Avatar->WantsToSneak());
+  Press({"CT_KB_W"});
+  RunSeconds(3.0f);
+  EXPECT_FALSE(m_Avatar->WantsToSneak()) << "he has left the table";
+  Release({"CT_KB_W"});
+
+  // Crouching, he comes closer to a rail than upright.
+  ToggleSneaking();
+  const hkvVec3 place = m_Avatar->GetPosition();
+  m_Scenery.AddSolidBox(place + hkvVec3(m_Avatar->GetCapsule().radius - 8, -200, 85), place + hkvVec3(60, 200, 95));
+  EXPECT_EQ(m_Avatar->CheckCapsuleOverlap(), 1);
+  ToggleSneaking();
+  EXPECT_FALSE(m_Avatar->WantsToSneak());
 }
 }
