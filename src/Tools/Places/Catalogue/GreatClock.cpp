@@ -185,6 +185,8 @@ void BuildWheel(Shape& shape, const PartOptions& options)  // rotates about y
     shape.GivingWay(
         [&] { shape.Gear(wheel.finish, wheel.radius, wheel.teeth, wheel.thickness, wheel.radius > 50 ? 6 : 5); });
   });
+  const hkvVec3 corner(wheel.radius, wheel.thickness, wheel.radius);
+  shape.SolidBox(wheel.finish, -corner, corner);
 }
 
 void BuildPendulum(Shape& shape, const PartOptions&)  // hangs along x and swings about y at the origin
