@@ -21,6 +21,7 @@ hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3
 {
   constexpr float kTouch = 5.0f;        // cm
   constexpr float kLeastSpeed = 0.25f;  // fraction of the wanted speed
+  constexpr float kLeastSlide = 0.08f;  // the same; a push straight at a wall leads nowhere
   constexpr float kSameDirection = 0.9f;
   const hkvVec3 direction = move.GetNormalized();
   if (direction.Dot(m_Direction) < kSameDirection)
@@ -44,8 +45,10 @@ hkvVec3 Detour::Adapt(const vPhysXCharacterController& controller, const hkvVec3
   m_Side = steps == 0 || steps == kNoWay ? 0.0f : stepsLeft <= stepsRight ? 1.0f : -1.0f;
   if (!IsOn() && free.GetLength() >= kLeastSpeed)
     return free * move.GetLength();
-  if (!IsOn())
-    return steps == 0 ? StepOffEdge(controller, direction) * move.GetLength() : hkvVec3();
+  if (!IsOn() && steps == 0)
+    return StepOffEdge(controller, direction) * move.GetLength();
+  if (!IsOn())  // he goes along the wall to the side to which the player pushes him
+    return free.GetLength() >= kLeastSlide ? free.GetNormalized() * (kLeastSpeed * move.GetLength()) : hkvVec3();
   return (m_Side > 0.0f ? left : right).GetNormalized() * move.GetLength();
 }
 
