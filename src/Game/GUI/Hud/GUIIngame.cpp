@@ -265,7 +265,19 @@ void GUIIngame::Update()
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
   UpdateDrinkBar();
-  if (m_TutorialDialog && m_TutorialDialog->IsVisible() && !m_TutorialDialog->IsFadingOut())
-    KeepHintClear(*m_TutorialDialog, GetOpponentBoxes());
+  UpdateHintPlace(seconds);
   KeepHudElementsApart(seconds);
+}
+
+// The text stays where it is while an opponent only passes behind it: one that jumps is hard to read.
+void GUIIngame::UpdateHintPlace(float seconds)
+{
+  constexpr float kPatience = 0.8f;
+  const bool isShown = m_TutorialDialog && m_TutorialDialog->IsVisible() && !m_TutorialDialog->IsFadingOut();
+  const bool isInWay = isShown && IsHintInWay(*m_TutorialDialog, GetOpponentBoxes());
+  m_SecondsHintInWay = isInWay ? m_SecondsHintInWay + seconds : 0.0f;
+  if (m_SecondsHintInWay < kPatience)
+    return;
+  MoveHintToOtherSide(*m_TutorialDialog);
+  m_SecondsHintInWay = 0.0f;
 }

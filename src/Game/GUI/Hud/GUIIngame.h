@@ -140,6 +140,7 @@ private:
   void ShowWaitingEventTexts(VDialog& dialog);
   void UpdateEventText(float seconds);
   void UpdateInvitation(float seconds);
+  void UpdateHintPlace(float seconds);
   void UpdateNotices(float seconds);
   void CutInWithNotice(const Notice& notice);
   void ShowFirstNotice();
@@ -197,6 +198,7 @@ private:
   int m_LastTutorialMessageId = 0;
   float m_TutorialReadingTime = 1.0f;  // seconds
   float m_TutorialTimeLeft = 0.0f;     // seconds that the player still needs to read the message
+  float m_SecondsHintInWay = 0.0f;     // for how long the message has covered an opponent
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
   std::deque<Notice> m_Notices;  // the first one is being shown

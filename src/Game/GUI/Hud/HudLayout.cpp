@@ -214,11 +214,21 @@ static float GetCoveredArea(const VRectanglef& box, const std::vector<VRectangle
   return area;
 }
 
-void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
+// Returns the hint's place on the side of the picture where it isn't now, in GUI units.
+static hkvVec2 GetOtherHintPlace(VDialog& hint)
 {
   constexpr float kBelowRewards = 130.0f;  // GUI units
-  constexpr float kMuchLess = 0.5f;        // or the hint would jump to and fro
-  constexpr float kClearance = 100.0f;     // GUI units; an opponent beside the hint may be behind it in a moment
+  const hkvVec2 left = hint.GetStartPosition();
+  const float width = hint.Items().Require("panel").GetSize().x;
+  return hint.GetPosition() == left
+             ? hkvVec2(hint.GetContext()->GetClientSize().x - left.x - width, left.y + kBelowRewards)
+             : left;
+}
+
+bool IsHintInWay(VDialog& hint, const std::vector<VRectanglef>& people)
+{
+  constexpr float kMuchLess = 0.5f;     // or the hint would jump to and fro
+  constexpr float kClearance = 100.0f;  // GUI units; an opponent beside the hint may be behind it in a moment
   const IVGUIContext& context = *hint.GetContext();
   const hkvVec2 scale = context.GetScale();
   const hkvVec2 size = hint.Items().Require("panel").GetSize();
@@ -230,12 +240,12 @@ void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people)
         {offset + hkvVec2(min.x * scale.x, min.y * scale.y), offset + hkvVec2(max.x * scale.x, max.y * scale.y)},
         people);
   };
-  const hkvVec2 left = hint.GetStartPosition();
-  const hkvVec2 right(context.GetClientSize().x - left.x - size.x, left.y + kBelowRewards);
-  const hkvVec2 other = hint.GetPosition() == left ? right : left;
-  if (getCoveredArea(other, kClearance) >= kMuchLess * getCoveredArea(hint.GetPosition(), 0.0f))
-    return;
-  hint.SetPosition(other);
+  return getCoveredArea(GetOtherHintPlace(hint), kClearance) < kMuchLess * getCoveredArea(hint.GetPosition(), 0.0f);
+}
+
+void MoveHintToOtherSide(VDialog& hint)
+{
+  hint.SetPosition(GetOtherHintPlace(hint));
   hint.SetVisible(false);
   hint.FadeIn();
 }

@@ -25,5 +25,6 @@ void KeepHudElementsApart(float seconds);
 
 // Returns what everybody who fights the player covers in the picture, in pixels.
 std::vector<VRectanglef> GetOpponentBoxes();
-// Moves the hint to the other side of the picture if it covers much less of these boxes there.
-void KeepHintClear(VDialog& hint, const std::vector<VRectanglef>& people);
+// True if the hint would cover much less of these boxes on the other side of the picture.
+bool IsHintInWay(VDialog& hint, const std::vector<VRectanglef>& people);
+void MoveHintToOtherSide(VDialog& hint);

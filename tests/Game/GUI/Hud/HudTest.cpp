@@ -339,20 +339,18 @@ TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
   const hkvVec2 picture = GetMainGUIContext()->GetClientSize();
   const VRectanglef left{{100.0f, 100.0f}, {300.0f, 500.0f}};
   const VRectanglef right{{picture.x - 300.0f, 100.0f}, {picture.x - 100.0f, 500.0f}};
-  KeepHintClear(hint, {right});
-  EXPECT_EQ(hint.GetPosition(), home);
-  KeepHintClear(hint, {left, right});
-  EXPECT_EQ(hint.GetPosition(), home) << "it covers somebody on both sides";
+  EXPECT_FALSE(IsHintInWay(hint, {right}));
+  EXPECT_FALSE(IsHintInWay(hint, {left, right})) << "it covers somebody on both sides";
   const VRectanglef belowOther{{right.min.x, 350.0f}, right.max};
-  KeepHintClear(hint, {left, belowOther});
-  EXPECT_EQ(hint.GetPosition(), home) << "somebody is about to walk into the other side";
-  KeepHintClear(hint, {left});
+  EXPECT_FALSE(IsHintInWay(hint, {left, belowOther})) << "somebody is about to walk into the other side";
+  EXPECT_TRUE(IsHintInWay(hint, {left}));
+  MoveHintToOtherSide(hint);
   EXPECT_GT(hint.GetPosition().x, picture.x * 0.5f);
   const VRectanglef edgeOfLeft{left.min, {left.min.x + 20.0f, left.max.y}};
-  KeepHintClear(hint, {edgeOfLeft, right});
-  EXPECT_EQ(hint.GetPosition(), home) << "it covers less there";
-  KeepHintClear(hint, {edgeOfLeft, right});
-  EXPECT_EQ(hint.GetPosition(), home) << "and stays";
+  EXPECT_TRUE(IsHintInWay(hint, {edgeOfLeft, right})) << "it covers less there";
+  MoveHintToOtherSide(hint);
+  EXPECT_EQ(hint.GetPosition(), home);
+  EXPECT_FALSE(IsHintInWay(hint, {edgeOfLeft, right}));
 }
 
 // The guards of the room that the player has left come after him.
