@@ -120,12 +120,6 @@ void VInputMap::ConsumeTrigger(int trigger)
     m_Triggers[trigger].isConsumed = true;
 }
 
-void VInputMap::DelayTrigger(int trigger)
-{
-  if (FindTrigger(trigger))
-    m_Triggers[trigger].nextDelayed = PeekTriggerState(trigger);
-}
-
 void VInputMap::PressTrigger(int trigger)
 {
   if (FindTrigger(trigger))

@@ -36,11 +36,9 @@ public:
   void SetReadOnce(bool readOnce) { m_ReadOnce = readOnce; }
   void ConsumeTrigger(int trigger);    // the trigger's presses and releases read 0 for the rest of the frame
   void ConsumeAll(bool held = false);  // if held is true, held controls read 0, too; both until the next update
-  // Lets a press of this trigger count in the next update, because nothing can answer it yet. HoldBackControls and
-  // ReturnControls forget it.
-  void DelayTrigger(int trigger);
-  void PressTrigger(int trigger);  // the trigger counts as pressed in the next update
 
+  // Presses that nothing can answer yet. HoldBackControls and ReturnControls forget them.
+  void PressTrigger(int trigger);  // the trigger counts as pressed in the next update
   // Lets all presses of this frame count in the next update, as if no screen had been there. Call this after
   // ReturnControls.
   void RepeatPresses();

@@ -57,8 +57,9 @@ void InGameMenuMode::Update()
   ShowDlcRemovedWarning(m_Context, *VaelGame::Get());
   if (m_Menu && m_Menu->IsVisible())
   {
-    if (!m_NextDialogFile.IsEmpty())  // a press while a page fades out is meant for the next one
-      GetInputMap()->DelayTrigger(kTrigger_Back);
+    const bool isBackPressed = GetInputMap()->PeekTriggerState(kTrigger_Back) != 0.0f;
+    if (!m_NextDialogFile.IsEmpty() && isBackPressed)  // a press while a page fades out is meant for the next one
+      GetInputMap()->PressTrigger(kTrigger_Back);
     return;
   }
   if (m_NextDialogFile.IsEmpty())

@@ -116,10 +116,10 @@ TEST_F(InputMapTest, PressesCanBeTakenFromThoseBehind)
 TEST_F(InputMapTest, ADelayedPressCountsOnce)
 {
   Step(m_Key, 1.0f);
-  m_Map.DelayTrigger(kPress);
+  m_Map.PressTrigger(kPress);
   Step(m_Key, 0.0f);
   ExpectStates(1, 0, 1, 0);
-  m_Map.DelayTrigger(kPress);
+  m_Map.PressTrigger(kPress);
   m_Map.HoldBackControls();  // a new screen
   Step();
   ExpectStates(0, 0, 0, 0);
