@@ -182,8 +182,8 @@ static std::array<hkvVec3, 4> GetPictureCorners(float fieldOfView)
   return {{{1.0f, side, top}, {1.0f, -side, top}, {1.0f, side, -top}, {1.0f, -side, -top}}};
 }
 
-// Returns the largest fraction of the boom from which the whole picture shows the target's side of the wall, and not
-// what lies beside his room. That needs a view away from the wall, and no other wall nearby.
+// Returns the largest fraction of the boom from which the picture, apart from its margins, shows the target's side
+// of the wall, and not what lies beside his room. That needs a view away from the wall, and no other wall nearby.
 float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom,
                                            float free) const
 {
