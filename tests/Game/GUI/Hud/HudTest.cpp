@@ -649,6 +649,10 @@ TEST_F(HudTest, AQuickSlotSendsOnlyALearnedSkillToTheHand)
   m_Globals->SetFlag("skill_confuse");
   avatar.GetSkillManager().UpdateValues();
   RunFrames(2);
+  GetGame().PushBlock(BlockKind::Borders);
+  Tap("CT_PAD_RIGHT");
+  EXPECT_FALSE(FindDialog("SkillSelector")) << "he chooses an answer in a talk";
+  GetGame().PopBlock(BlockKind::Borders);
   for (const bool isLearned : {true, false})
   {
     Tap(isLearned ? "CT_PAD_RIGHT" : "CT_PAD_DOWN");
