@@ -199,10 +199,11 @@ void Avatar::CarryOutLateRequest()
     m_fLateRequestTime -= std::min(Vision::GetTimer()->GetUnslowedTimeDifference(), kLongestFrame);
   ChooseBlowOrLeap();
   // A click while a victim breaks free strikes as soon as that is possible, however long it takes, and uses no thing. A
-  // leap waits, too: the notice about a parry asks for one at once.
+  // leap waits, too: the notice about a parry asks for one at once. ChooseBlowOrLeap still needs to know of the click.
   if (m_LateActions & (UsableActionType::Kill | kTeleportActions) && WillVictimStand())
   {
-    m_LateActions &= ~kKillPressActions;
+    if (!IsBlowOrLeapDue())
+      m_LateActions &= ~kKillPressActions;
     m_fLateRequestTime = kPatience;
   }
   const bool canStart = CanAct() && !GetInstantKillManager().NeedsAvatar() && !IsBlowOrLeapDue();
