@@ -54,6 +54,8 @@ TEST_F(AvatarMovementTest, GetsRoundWhatAStepAsideAvoidsAndStopsBeforeAnythingEl
   m_Scenery.AddSolidBox({300, -900, 0}, {320, -500, 200});    // a broad wall
   m_Scenery.AddSolidBox({300, -1500, 0}, {320, -1300, 200});  // the corner of a room
   m_Scenery.AddSolidBox({-100, -1300, 0}, {320, -1280, 200});
+  m_Scenery.AddSolidBox({-100, -1720, 0}, {900, -1700, 200});  // a wall with a desk
+  m_Scenery.AddSolidBox({300, -1820, 0}, {340, -1720, 100});
   const struct
   {
     const char* name;
@@ -63,6 +65,7 @@ TEST_F(AvatarMovementTest, GetsRoundWhatAStepAsideAvoidsAndStopsBeforeAnythingEl
   } kRuns[] = {{"post", {100, 0, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
                {"end of a wall", {100, 1010, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
                {"buttress", {0, 500, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, true},
+               {"desk at a wall", {100, -1755, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
                {"broad wall", {100, -700, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, false},
                {"corner", {100, -1400, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, false}};
   for (const int rate : {60, 8})
