@@ -278,12 +278,12 @@ void AISensor::UpdateRecord(const AIStimulusInstance& stimulus)
     record->motion = character->GetRagdollSpineVelocity();
 }
 
-// For a moment after a scene, a guard only wonders: the player has just got his controls back, and looks round.
+// For a moment after a scene, a guard only wonders, even if he had almost recognised the avatar before it: the player
+// has just got his controls back, looks round, and needs time to hide.
 void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, ptrdiff_t allStimuli)
 {
-  constexpr float kWondering = 0.8f;
+  constexpr float kWondering = 0.4f;
   const bool mustWonder = type == kAIStimulus_AvatarVisible && VaelGame::Get()->IsGracePeriod();
-  const float highest = mustWonder ? kWondering : 1.0f;
   const int counted = std::max(minStimuli - 1, 0);
   for (AISenseRecord& record : m_Records)
   {
@@ -293,7 +293,8 @@ void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, ptrdiff_t al
     {
       const float share =
           static_cast<float>(record.numSensesInSequence - counted) / static_cast<float>(allStimuli - counted);
-      record.awareness = std::max(record.awareness, std::min(record.awareness + share * record.awarenessGain, highest));
+      const float highest = mustWonder && record.awareness < 1.0f ? kWondering : 1.0f;
+      record.awareness = std::min(record.awareness + share * record.awarenessGain, highest);
       record.cooldownDelay = m_Config.AwarenessCooldownDelay;
       continue;
     }

@@ -140,9 +140,12 @@ TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
 TEST_F(GuardSensesTest, NobodyIsDiscoveredRightAfterAScene)
 {
   ShowBody(4, kBeforeIt);
+  while (GetKnowledge().avatarAwareness < 0.7f)
+    Run(kFrameTime);
   GetGame().m_GraceTime = 4.0f;
   Run(3.0f);
-  EXPECT_GT(GetKnowledge().avatarAwareness, 0.5f);
+  EXPECT_GT(GetKnowledge().avatarAwareness, 0.0f);
+  EXPECT_LT(GetKnowledge().avatarAwareness, 0.5f);
   EXPECT_FALSE(GetKnowledge().fullyAwareOfAvatar);
   Run(2.0f);
   EXPECT_TRUE(GetKnowledge().fullyAwareOfAvatar);
