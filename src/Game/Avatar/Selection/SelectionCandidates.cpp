@@ -43,7 +43,7 @@ bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) con
 {
   if (IsGoal(&object))
     return !m_IsFightNear || !m_IsOpponentInReach;
-  return m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f;
+  return m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f && m_EscapeTimeLeft <= 0.0f;
 }
 
 bool SelectionManager::IsGoal(const VisTypedEngineObject_cl* object)

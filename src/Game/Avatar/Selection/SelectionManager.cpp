@@ -72,7 +72,7 @@ void SelectionManager::Reset()
   std::ranges::fill(m_Slots, SelectionCandidate());
   m_Filling.clear();
   m_Evaluated.clear();
-  m_HuntTimeLeft = m_BlowTimeLeft = 0.0f;
+  m_HuntTimeLeft = m_BlowTimeLeft = m_EscapeTimeLeft = 0.0f;
   std::ranges::fill(m_Shown, ShownChoice());
   ClearHighlight();
   SetTargetMarkersAlpha(0.0f);

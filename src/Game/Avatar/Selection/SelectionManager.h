@@ -202,6 +202,7 @@ private:
   // then.
   float m_HuntTimeLeft = 0.0f;
   float m_BlowTimeLeft = 0.0f;                      // the same for his takedowns
+  float m_EscapeTimeLeft = 0.0f;                    // the same for enemies near him who vanish
   VWeakPtr<Enemy> m_WatchedAttacker;                // the nearest one at whom the player looks, or null
   VWeakPtr<Enemy> m_WatchedVictim;                  // the same, but also somebody who doesn't attack
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;   // had a prompt that the player could read before his last press

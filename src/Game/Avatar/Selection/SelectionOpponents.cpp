@@ -102,10 +102,11 @@ void SelectionManager::LookForOpponents()
 {
   constexpr float kNear = 450.0f;
   constexpr float kInPicture = 0.9f;  // from the middle of the picture to its sides, as a fraction of its height
-  constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f;  // seconds
+  constexpr float kTimeAfterHunt = 3.0f, kTimeAfterBlow = 2.0f, kTimeAfterEscape = 1.0f;  // seconds
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   m_HuntTimeLeft = std::max(0.0f, m_HuntTimeLeft - seconds);
   m_BlowTimeLeft = GetInstantKillManager().NeedsAvatar() ? kTimeAfterBlow : std::max(0.0f, m_BlowTimeLeft - seconds);
+  m_EscapeTimeLeft = std::max(0.0f, m_EscapeTimeLeft - seconds);
   m_IsOpponentAhead = m_IsOpponentNear = m_IsOpponentInReach = m_IsFightNear = m_IsRefusedInFight = false;
   m_IsSeen = false;
   FindWatched();
@@ -118,6 +119,8 @@ void SelectionManager::LookForOpponents()
       m_HuntTimeLeft = kTimeAfterHunt;
     }
     const hkvVec3 way = enemy.GetPosition() - m_Avatar->GetPosition();
+    if (way.GetLength() <= kNear && enemy.m_IsBeaming)
+      m_EscapeTimeLeft = kTimeAfterEscape;
     if (way.GetLength() > kNear || !enemy.IsActive() || !enemy.IsCombatantType() || !enemy.m_IsSelectable ||
         IsUntouchable(&enemy) || !CanUseSkill("instant_kill", &enemy, 0.0f))
       continue;

@@ -81,6 +81,8 @@ const char* SelectionManager::ExplainMissingInteraction() const
       return reason;
     isTooFar |= IsWatched(enemy, kAroundMiddle);
   }
+  if (m_EscapeTimeLeft > 0.0f)
+    return "ui_notice_escaped";
   if (m_IsRefusedInFight)
     return "ui_notice_fight";
   if (isTooFar)

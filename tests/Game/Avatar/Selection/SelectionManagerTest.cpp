@@ -147,6 +147,25 @@ TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
   }
 }
 
+TEST_F(SelectionManagerTest, APressForAnEnemyWhoHasJustVanishedUsesNoThing)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  auto* boss = Spawn<Enemy>({350, 130, 0});
+  auto* button = Spawn<VaelTrigger>({150, 50, 120});
+  boss->m_IsBeaming = true;
+  RunFrames(4);
+  boss->m_IsBeaming = false;
+  boss->SetPosition({3000, 0, 0});
+  RunSeconds(0.1f);
+  GetSelection().BeginPress();
+  EXPECT_FALSE(GetSelection().IsOffered(kKillPressActions));
+  RunSeconds(1.5f);
+  GetSelection().BeginPress();
+  EXPECT_EQ(GetChoice(), button);
+  EXPECT_TRUE(GetSelection().IsOffered(kKillPressActions));
+}
+
 TEST_F(SelectionManagerTest, APromptAnswersAsLongAsItIsVisible)
 {
   auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
