@@ -378,6 +378,7 @@ private:
   bool m_IsCoverWanted = false;         // the cover control was pressed when the avatar could act
   bool m_bCoverMoveStarted = false;     // since the cover control was pressed
   float m_fTimeToCoverSearch = 0.0f;    // seconds until the held control searches again
+  float m_CoverHoldTime = 0.0f;         // seconds since the cover control was pressed
   float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover
   hkvVec3 m_CornerInput;                // desired move at the last corner of the cover, while the player keeps to it
   bool m_bLeaveCoverAfterLoad = false;  // set after loading; the avatar then leaves cover unless its control is held

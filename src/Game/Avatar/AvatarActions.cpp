@@ -515,6 +515,7 @@ void Avatar::OnDragReleased()
 void Avatar::OnCoverPressed()
 {
   m_bCoverMoveStarted = false;
+  m_CoverHoldTime = 0.0f;
   m_IsCoverWanted = CanAct();
   if (m_bControlEnabled)
     VaelGame::Get()->GetCoverFinder().RequestCoverDash();
@@ -524,6 +525,7 @@ void Avatar::OnCoverPressed()
 void Avatar::OnCoverHeld()
 {
   constexpr float kSearchInterval = 0.1f;  // seconds; he runs half a metre in this time
+  m_CoverHoldTime += Vision::GetTimer()->GetTimeDifference();
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
     return;
@@ -543,10 +545,13 @@ void Avatar::OnCoverHeld()
     m_eMoveState = AvatarMoveState::InCover;
 }
 
+// After a tap, he leaves the cover before he has reached it. That looks as if the control had no effect.
 void Avatar::OnCoverReleased()
 {
-  const bool hasFoundNone = m_IsCoverWanted && !m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal;
-  if (hasFoundNone && m_Permissions.SkillCover != 0 && CanAct())
+  constexpr float kTap = 0.3f;  // seconds
+  const bool hasFoundNone = !m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal && CanAct();
+  const bool isTap = m_bCoverMoveStarted && m_CoverHoldTime < kTap;
+  if (m_IsCoverWanted && (hasFoundNone || isTap) && m_Permissions.SkillCover != 0)
     RefuseWithNotice(GetSkillManager().IsSkillActive("vampiric_vision") ? "ui_notice_in_night_sight"
                                                                         : "infotext_cover");
   LetGoOfCover();
