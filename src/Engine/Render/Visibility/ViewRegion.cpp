@@ -7,8 +7,9 @@
 
 namespace
 {
-constexpr float kNearPortal = 60.0f;  // cm; closer than this, the eye may look along the portal's edge
-constexpr float kAhead = 1000.0f;     // cm
+constexpr float kNearPortal = 60.0f;        // cm; closer than this, the eye may look along the portal's edge
+constexpr float kAhead = 1000.0f;           // cm
+constexpr float kThicknessOfWall = 100.0f;  // cm, with what hangs on it; see also Geometry.ShaderLib
 constexpr size_t kMaxViewsOfRoom = 8;
 constexpr size_t kLongestWay = 16;  // limit for the rooms in a chain of portals
 
@@ -138,6 +139,9 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
     scene->FindVisibilityZones(camera.GetSightStart(camera.GetPosition() + camera.GetDirection() * kAhead), zonesAhead);
     std::ranges::copy_if(zonesAhead, std::back_inserter(startZones),
                          [&](auto* zone) { return std::ranges::find(startZones, zone) == startZones.end(); });
+    // The shaders draw the wall elsewhere.
+    m_Frustum.SetPlane(VisFrustum_cl::kPlane_Near,
+                       {-camera.GetCutPlane().GetXyz(), -camera.GetCutPlane().w - kThicknessOfWall});
   }
   m_HasRooms = !startZones.empty();
 

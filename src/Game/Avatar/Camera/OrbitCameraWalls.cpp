@@ -170,42 +170,31 @@ std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& st
   return Wall{hit->point + normal * depth, normal};
 }
 
-// Returns the directions of the picture's corners in a view along the x axis, without the margins that a wall beside
-// the target may darken.
-static std::array<hkvVec3, 4> GetPictureCorners(float fieldOfView)
-{
-  int width = 0, height = 0;
-  VisRenderContext_cl::GetMainContext()->GetSize(width, height);
-  constexpr float kMargin = 0.2f;  // share of half the picture
-  const float half = std::tan(fieldOfView / 2.0f / kDegreesPerRadian), side = half * (1.0f - kMargin);
-  const float top = half * static_cast<float>(height) / static_cast<float>(std::max(width, 1));
-  return {{{1.0f, side, top}, {1.0f, -side, top}, {1.0f, side, -top}, {1.0f, -side, -top}}};
-}
-
-// Returns the largest fraction of the boom from which the picture, apart from its margins, shows the target's side
-// of the wall, and not what lies beside his room. That needs a view away from the wall, and no other wall nearby.
+// Returns the largest fraction of the boom from which the picture shows the target's side of the wall and the wall
+// itself, which is drawn behind the camera. Between the two, it shows what lies beside his room: the more, the farther
+// the camera stands behind the wall, and the nearer the end of the room is.
 float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom,
                                            float free) const
 {
-  constexpr float kRadius = 2.0f;      // of a line of sight
-  constexpr float kLeastSine = 0.02f;  // of the angle between a line of sight and the wall
-  constexpr float kLeastGain = 10.0f;  // length of the boom
-  constexpr float kAside = 60.0f;      // furniture and door frames are seen from behind, where they are invisible
-  const hkvMat3 view = hkvEulerUtil::ConvertEulerToMat3_Deg(m_Current.yaw, m_Current.pitch, 0.0f);
-  const hkvVec3 stop = start + boom * free, end = start + boom;
+  constexpr float kRadius = 2.0f;       // of a line of sight
+  constexpr float kFarthest = 1500.0f;  // end of a room
+  constexpr float kWidestGap = 0.12f;   // tangent of the angle of view beside the room
+  constexpr float kLeastGain = 10.0f;   // length of the boom
+  constexpr float kAside = 60.0f;       // furniture and door frames are seen from behind, where they are invisible
+  const hkvVec3 stop = start + boom * free, aside = wall.normal * kAside;
+  const hkvVec3 inRoom = stop + aside * CameraSweepFraction(stop, aside, kRadius);
   const auto getDepth = [&](const hkvVec3& point) { return (wall.point - point).Dot(wall.normal); };
-  const hkvVec3 nearest = stop + wall.normal * getDepth(stop);
-  const hkvVec3 aside = wall.normal * kAside, inRoom = stop + aside * CameraSweepFraction(stop, aside, kRadius);
-  const float leastWay = getDepth(stop) / std::max(getDepth(end), 0.1f);
+  const float nearest = getDepth(stop), deepest = std::max(getDepth(start + boom), nearest + 1.0f);
+  const float halfPicture = std::tan(GetFieldOfView() / 2.0f / kDegreesPerRadian);
+  const hkvVec3 ahead = GetLeft().Cross({0.0f, 0.0f, 1.0f});
   float share = 1.0f;
-  for (const hkvVec3& corner : GetPictureCorners(GetFieldOfView()))
+  for (const hkvVec3& sight : {ahead + GetLeft() * halfPicture, ahead - GetLeft() * halfPicture})
   {
-    const hkvVec3 sight = view * corner;
-    if (sight.Dot(wall.normal) < kLeastSine)
-      return free;
-    const hkvVec3 farthest = end + sight * (getDepth(end) / sight.Dot(wall.normal));
-    const float way = CameraSweepFraction(inRoom, farthest - nearest, kRadius);
-    share = std::min(share, std::lerp(free, 1.0f, (way - leastWay) / std::max(1.0f - leastWay, 0.01f)));
+    const float away = sight.Dot(wall.normal);
+    const hkvVec3 along = sight - wall.normal * away;
+    const float room = kFarthest * CameraSweepFraction(inRoom, along.GetNormalized() * kFarthest, kRadius);
+    const float depth = room * std::max(away / std::max(along.GetLength(), 0.01f), kWidestGap);
+    share = std::min(share, std::lerp(free, 1.0f, (depth - nearest) / (deepest - nearest)));
   }
   return (share - free) * boom.GetLength() > kLeastGain ? share : free;
 }
