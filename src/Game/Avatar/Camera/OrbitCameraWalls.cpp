@@ -5,6 +5,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 
 #include <algorithm>
@@ -123,7 +124,8 @@ void OrbitCameraMode::StayOutOfWalls()
 
   const float free = CameraSweepFraction(start, boom, radius);
   const std::optional<Wall> wall = free < 1.0f ? FindWall(start, boom, radius) : std::nullopt;
-  ChooseClearShare(FindClearShare(start, boom, free));
+  // In a takedown, the player watches the two, and not the room.
+  ChooseClearShare(GetInstantKillManager().HoldsAvatar() ? 1.0f : FindClearShare(start, boom, free));
   const float longest = std::min(wall ? FindShareBehindWall(*wall, start, boom, free) : free, m_Boom.clearShare);
   m_Boom.freeSeconds = longest < m_Boom.share ? 0.0f : m_Boom.freeSeconds + m_FrameSeconds;
   const float growth = m_Boom.freeSeconds > kPatience ? std::min(kGrowth * m_FrameSeconds, 1.0f) : 0.0f;
