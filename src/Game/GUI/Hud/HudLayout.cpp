@@ -130,9 +130,10 @@ static hkvVec2 MoveTowards(hkvVec2 from, hkvVec2 to, float longestStep)
 // Returns the place of Ilan's head in the picture. It is empty if the camera is so near that nothing could avoid it.
 static VRectanglef GetHeadBox(const Avatar& avatar, hkvVec2 picture)
 {
-  constexpr float kRadius = 16.0f;        // centimetres
-  constexpr float kLargestShare = 0.08f;  // of the picture's height
-  const hkvVec3 head = avatar.GetBonePosition(BONE_HEAD);
+  constexpr float kRadius = 16.0f;                  // centimetres
+  constexpr float kLargestShare = 0.08f;            // of the picture's height
+  constexpr hkvVec3 kAboveNeck(0.0f, 0.0f, 12.0f);  // the bone begins there
+  const hkvVec3 head = avatar.GetBonePosition(BONE_HEAD) + kAboveNeck;
   hkvVec2 middle, top;
   float depth = 0.0f;
   if (!ProjectToScreen(head, middle.x, middle.y, depth) ||
