@@ -260,6 +260,16 @@ bool CoverFinder::IsLookingAtFloor() const
   return m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(m_View.hit->point);
 }
 
+// Returns the horizontal direction from the thing at which the player looks to the places before it; zero for floor.
+// The top of a piece of furniture or a platform has its front towards the player.
+hkvVec3 CoverFinder::GetFrontOfView() const
+{
+  constexpr float kTop = 0.7f;  // the upward part of its normal
+  if (!m_View.hit || IsLookingAtFloor())
+    return {};
+  return Flatten(m_View.hit->normal.z >= kTop ? -m_View.direction : m_View.hit->normal);
+}
+
 // Returns the point at which the player looks, moved away from what is there.
 hkvVec3 CoverFinder::GetPointBeforeView() const
 {
@@ -325,6 +335,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
   constexpr float kCostBehind = 500.0f;  // for places behind the wall at which the player looks
   const hkvVec3 way = Flatten(point - m_View.eye);
   const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
+  const hkvVec3 front = GetFrontOfView();
   std::vector<Choice> places;
   for (const float angle : kAngles)
   {
@@ -332,7 +343,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
     for (float distance = way.GetLength() + kBeyond; distance > nearest; distance -= kSpacing)
     {
       const hkvVec3 place = hkvVec3(m_View.eye.x, m_View.eye.y, point.z) + direction * distance;
-      const bool isBehind = m_View.hit && Flatten(place - m_View.hit->point).Dot(Flatten(m_View.hit->normal)) < 0.0f;
+      const bool isBehind = Flatten(place - m_View.point).Dot(front) < 0.0f;
       const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
       places.push_back({std::abs(distance - way.GetLength()) + std::abs(angle) * kCostOfDegree +
                             (isBehind ? kCostBehind : 0.0f) - (isLastTarget ? kLoyalty : 0.0f),
