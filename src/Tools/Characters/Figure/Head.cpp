@@ -239,12 +239,12 @@ void Head::AddHair(const Place& at, NearestLayer& layers) const
 
   if (m_Person.hairStyle == HairStyle::Swept)
   {
-    const float mane = Join(Ellipsoid(p, {-5.2f, 0, 163.5f}, {4.9f, 6.6f, 10.5f * length}),
-                            Ellipsoid(p, {-4.5f, 4.8f, 168}, {4.4f, 2.9f, 8}), 2);
+    const float mane = Join(Ellipsoid(p, {-5.2f, 0, 163.5f}, {4.9f, 5.2f, 10.5f * length}),
+                            Ellipsoid(p, {-4.5f, 4.6f, 169}, {4.4f, 2.9f, 6.5f}), 2);
     const float hair = Join(shell(0.75f + 0.7f * Rise(2, 9, p.x) * Rise(174, 180, p.z)),
                             Max(mane, p.x + 1.4f - 0.1f * (172 - p.z)), 2);
     const float shift = 1.8f * SolidNoise(skull * 0.27f);
-    const float strands = Mix(0.22f * Ridge(std::atan2(skull.y, skull.x) * 14 + p.z * 0.25f + shift),
+    const float strands = Mix(0.5f * Ridge(std::atan2(skull.y, skull.x) * 14 + p.z * 0.25f + shift),
                               0.2f * Ridge(skull.y * 2.3f + shift), Rise(2, 6, p.x));
     layers.Add(hair - strands, Material::Hair);
   }

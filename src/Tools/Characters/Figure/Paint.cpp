@@ -99,7 +99,7 @@ hkvVec3 Decorate(const Figure& figure, const hkvVec3& p, Material material, cons
     case Material::Teeth:
       return color * (0.75f + 0.25f * Rise(0.02f, 0.12f, std::abs(std::fmod(std::abs(p.y) + 0.4f, 0.8f) - 0.4f)));
     case Material::Hair:
-      return color * (0.65f + 0.9f * GetHairStreaks(person, p));
+      return color * (0.4f + 1.6f * GetHairStreaks(person, p));
     case Material::Shirt:
       return person.plates ? color * (0.55f + 0.45f * Rise(0, 0.2f, GetQuilting(p))) : color;
     case Material::Vest:
@@ -164,6 +164,6 @@ float GetRelief(const Figure& figure, FigurePart part, const hkvVec3& p, Materia
   if (material == Material::Shirt && figure.person.plates)
     return grain + 0.16f * Rise(0, 0.35f, GetQuilting(p));
   if (material == Material::Hair)
-    return 0.06f * GetHairStreaks(figure.person, p);
+    return 0.25f * GetHairStreaks(figure.person, p);
   return material == Material::Vest ? 0.03f * GetBrocade(p) : grain;
 }
