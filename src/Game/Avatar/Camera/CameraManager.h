@@ -112,7 +112,9 @@ public:
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
   // Horizontal direction in which the avatar walks when the player pushes forward
   hkvVec3 GetSteeringDirection() const;
-  bool IsPlayerAiming() const;  // zooms, or chooses where to leap
+  bool IsPlayerAiming() const;                            // zooms, or chooses where to leap
+  bool HidesOpponent() const { return m_HidesOpponent; }  // the target stands before one
+  bool NearlyHidesOpponent() const { return m_NearlyHidesOpponent; }
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
   // Returns where a line of sight to the point begins. Usually, this is the main camera. If that looks through
   // something solid at its target's back, it is the place at which the line passes the target.
@@ -204,7 +206,8 @@ private:
   VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // the target, while the camera is too close to it
   bool m_IsTargetCropped = false;            // the picture would show hardly more of the target than its head
   float m_SecondsHidden = 0.0f;              // time for which the target has stood before what the player can use
-  float m_VigilantSeconds = 0.0f;            // time for which the target stays transparent, because it hid an opponent
+  bool m_HidesOpponent = false, m_NearlyHidesOpponent = false;
+  float m_VigilantSeconds = 0.0f;  // time for which the target stays transparent, because it hid an opponent
   struct Obstacle
   {
     VWeakPtr<VisBaseEntity_cl> entity;

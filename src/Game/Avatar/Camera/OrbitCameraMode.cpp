@@ -172,6 +172,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   const auto& orbit = static_cast<const OrbitCameraMode&>(previous);
   m_Boom = orbit.m_Boom;
   m_Offset = orbit.m_Offset;
+  m_StandsAside = orbit.m_StandsAside;
   m_Lag = orbit.m_Lag;
   m_PointToSee = orbit.m_PointToSee;
   m_SecondsToTurn = orbit.m_SecondsToTurn;
@@ -200,7 +201,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   float secondsToTurn = m_SecondsToTurn;
   // Values without a meaning since version 16
   float oldWalls[12] = {}, oldGlance[3] = {};
-  bool hadTurned = false;
+  bool standsAside = m_StandsAside;  // had another meaning before version 16
 
   bool isSound = true;
   const auto exchange = [&](auto&... values) {
@@ -212,7 +213,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   exchange(offset.distance, offset.height, offset.side);
   stream.Exchange(oldWalls, sizeof oldWalls);
   exchange(pointToSee.x, pointToSee.y, pointToSee.z, secondsToTurn);
-  stream.Exchange(hadTurned);
+  stream.Exchange(standsAside);
   stream.Exchange(oldGlance, sizeof oldGlance);  // since version 14
   exchange(boom.sideShare, boom.share, boom.clearShare, boom.length, boom.freeSeconds, boom.restSeconds);
   exchange(boom.retreat.x, boom.retreat.y, boom.retreat.z);  // since version 16
@@ -221,6 +222,7 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
   m_Current = current;
   m_Wanted = wanted;
   m_Offset = offset;
+  m_StandsAside = standsAside;
   m_PointToSee = pointToSee;
   m_SecondsToTurn = secondsToTurn;
   m_Stick = ReadStick();
@@ -234,8 +236,15 @@ void OrbitCameraMode::ExchangeView(VaelSaveGame& stream)
 
 float OrbitCameraMode::GetDistanceError() const
 {
-  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, m_WantedOffset.side)
+  return hkvVec3(m_WantedOffset.distance, m_WantedOffset.height, GetWantedSide())
       .GetDistanceTo({m_Offset.distance, m_Offset.height, m_Offset.side});
+}
+
+// Returns the distance to the left. To show an opponent whom the target would hide, the camera stands farther aside.
+float OrbitCameraMode::GetWantedSide() const
+{
+  constexpr float kFactor = 2.0f;
+  return m_WantedOffset.side * (m_StandsAside ? kFactor : 1.0f);
 }
 
 // Motion. A frame consists of several steps. Mouse input and walls are only handled in the last one.
@@ -426,7 +435,8 @@ void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float secon
   };
   approach(m_Offset.distance, m_WantedOffset.distance, blend.distance);
   approach(m_Offset.height, m_WantedOffset.height, blend.height);
-  approach(m_Offset.side, m_WantedOffset.side, blend.side);
+  m_StandsAside = m_Manager.HidesOpponent() || (m_StandsAside && m_Manager.NearlyHidesOpponent());
+  approach(m_Offset.side, GetWantedSide(), blend.side);
   SnapToTarget();
   m_WantedPosition = GetOrbitCenter(m_Offset) +
                      GetMotion(m_Offset, {m_Current.yaw, std::max(m_Current.pitch, kSteepest)}, GetLedgeLift());

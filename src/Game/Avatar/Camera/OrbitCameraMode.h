@@ -76,6 +76,7 @@ private:
   void CircleSlowly(float seconds);
   void ClampPitch();
   float GetLedgeLift() const;
+  float GetWantedSide() const;
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
   void CatchUp(float seconds);
   hkvVec3 GetOrbitCenter(const Offset& offset) const;
@@ -99,6 +100,7 @@ private:
 
   Offset m_WantedOffset;
   Offset m_Offset;
+  bool m_StandsAside = false;     // see GetWantedSide
   Angles m_Current;               // approaches m_Wanted
   Angles m_Base;                  // angles of the target when the camera last turned with it
   hkvVec2 m_Stick;                // position of the stick that turns the camera, in the last step

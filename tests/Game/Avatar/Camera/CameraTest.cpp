@@ -692,8 +692,7 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
   EXPECT_EQ(bill.GetOpacity(), 1.0f) << "he stands before the target";
 }
 
-// A charge is over within a second. Others may pass behind him.
-TEST_F(GuardTest, TheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges)
+TEST_F(GuardTest, TheCameraStepsAsideToShowAnOpponentWhomTheTargetHides)
 {
   LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
   m_Scenery.AddFloor();
@@ -702,6 +701,31 @@ TEST_F(GuardTest, TheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges
   manager.SwitchModeWithTarget(target, kCameraMode_Walk);
   manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
   manager.TakeOver();
+  const hkvVec3 eye = GetMainCamera()->GetPosition();
+  GetGuard("bill").SetPosition(target->GetPosition() + Flatten(target->GetPosition() - eye).GetNormalized() * 450.0f);
+  RunSeconds(1.5f);
+  const float aside = GetMainCamera()->GetPosition().GetDistanceTo(eye);
+  EXPECT_GT(aside, 30.0f);
+  EXPECT_EQ(target->GetOpacity(), 1.0f);
+  RunSeconds(2.0f);
+  EXPECT_NEAR(GetMainCamera()->GetPosition().GetDistanceTo(eye), aside, 5.0f) << "it stays there";
+  GetGuard("bill").SetPosition({500, 900, 0});
+  RunSeconds(2.0f);
+  EXPECT_LT(GetMainCamera()->GetPosition().GetDistanceTo(eye), 5.0f);
+}
+
+// A charge is over within a second. Others may pass behind him.
+TEST_F(GuardTest, WithoutRoomAsideTheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges)
+{
+  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  m_Scenery.AddFloor();
+  m_Scenery.AddSolidBox({0, 410, 0}, {1500, 430, 400});
+  CameraManager& manager = GetGame().GetCameraManager();
+  VisBaseEntity_cl* target = Spawn("VisBaseEntity_cl", {500, 500, 0});
+  manager.SwitchModeWithTarget(target, kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+  RunSeconds(1.0f);
   const hkvVec3 way = Flatten(target->GetPosition() - GetMainCamera()->GetPosition()).GetNormalized();
   const hkvVec3 behindHim = target->GetPosition() + way * 450.0f, beside = behindHim + hkvVec3(0, 150, 0);
   Enemy& bill = GetGuard("bill");
@@ -711,7 +735,7 @@ TEST_F(GuardTest, TheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges
   bill.SetPosition(behindHim);
   RunSeconds(0.3f);
   EXPECT_EQ(target->GetOpacity(), 1.0f) << "he may only pass";
-  RunSeconds(0.7f);
+  RunSeconds(1.0f);
   EXPECT_LT(target->GetOpacity(), 0.6f);
   bill.SetPosition(beside);
   RunSeconds(1.0f);
