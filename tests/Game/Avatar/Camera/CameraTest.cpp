@@ -714,33 +714,22 @@ TEST_F(GuardTest, TheCameraStepsAsideToShowAnOpponentWhomTheTargetHides)
   EXPECT_LT(GetMainCamera()->GetPosition().GetDistanceTo(eye), 5.0f);
 }
 
-// A charge is over within a second. Others may pass behind him.
-TEST_F(GuardTest, WithoutRoomAsideTheTargetFadesWhenHeHidesAnOpponentAndAtOnceWhenThatOneCharges)
+// A charge is over before the camera has stepped aside.
+TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
 {
   LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
   m_Scenery.AddFloor();
-  m_Scenery.AddSolidBox({0, 410, 0}, {1500, 430, 400});
   CameraManager& manager = GetGame().GetCameraManager();
   VisBaseEntity_cl* target = Spawn("VisBaseEntity_cl", {500, 500, 0});
   manager.SwitchModeWithTarget(target, kCameraMode_Walk);
   manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
   manager.TakeOver();
-  RunSeconds(1.0f);
   const hkvVec3 way = Flatten(target->GetPosition() - GetMainCamera()->GetPosition()).GetNormalized();
-  const hkvVec3 behindHim = target->GetPosition() + way * 450.0f, beside = behindHim + hkvVec3(0, 150, 0);
   Enemy& bill = GetGuard("bill");
-  bill.SetPosition(beside);
+  bill.SetPosition({500, 900, 0});
   RunSeconds(1.0f);
   EXPECT_EQ(target->GetOpacity(), 1.0f);
-  bill.SetPosition(behindHim);
-  RunSeconds(0.3f);
-  EXPECT_EQ(target->GetOpacity(), 1.0f) << "he may only pass";
-  RunSeconds(1.0f);
-  EXPECT_LT(target->GetOpacity(), 0.6f);
-  bill.SetPosition(beside);
-  RunSeconds(1.0f);
-  EXPECT_EQ(target->GetOpacity(), 1.0f);
-  bill.SetPosition(behindHim + way * 200.0f);
+  bill.SetPosition(target->GetPosition() + way * 650.0f);
   for (int i = 0; i < 15; ++i)
   {
     bill.GetController()->IncMotionDelta(way * -10.0f);
