@@ -53,8 +53,8 @@ public:
   bool PerformAction(uint32_t requested);
   bool HasStartedScene() const { return m_HasStartedScene; }
   const Enemy* GetOfferedVictim() const;  // whom the avatar can strike or drink from; null if there is none
-  // Whom the avatar can strike after a few steps: who was offered when the player pressed the control, or somebody at
-  // whom he looks. Null if there is none.
+  // Whom the avatar can strike after a few steps: who was offered when the player pressed the control, somebody at whom
+  // he looks, or an attacker near the middle of the picture. Null if there is none.
   const Enemy* FindLungeTarget(const VisTypedEngineObject_cl* offered) const;
   void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
   bool IsOffered(uint32_t requested) const;    // whether it would do so
@@ -109,6 +109,7 @@ private:
   bool CanLungeAt(const Enemy& enemy) const;
   bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
   void FindWatched();
+  const Enemy* FindAttackerInView() const;
 
   // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;

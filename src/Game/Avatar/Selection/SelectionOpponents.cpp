@@ -92,8 +92,25 @@ const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* of
   const auto* victim = VCast<const Enemy>(offered);
   if (victim && victim->IsActive() && victim->m_IsSelectable && !IsUntouchable(victim) && CanLungeAt(*victim))
     return victim;
-  const Enemy* watched = m_WatchedVictim.Get();
+  const Enemy* watched = m_WatchedVictim ? m_WatchedVictim.Get() : FindAttackerInView();
   return watched && CanLungeAt(*watched) ? watched : nullptr;
+}
+
+// Returns the nearest attacker in the middle part of the picture, or null: in a fight, nobody aims exactly.
+const Enemy* SelectionManager::FindAttackerInView() const
+{
+  constexpr float kAroundMiddle = 0.35f;  // fraction of the picture's height
+  const Enemy* nearest = nullptr;
+  float leastDistance = FLT_MAX;
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const float distance = enemy.GetPosition().GetDistanceTo(m_Avatar->GetPosition());
+    if (distance >= leastDistance || !enemy.GetAI() || !enemy.GetAI()->IsHostile() || !IsWatched(enemy, kAroundMiddle))
+      continue;
+    nearest = &enemy;
+    leastDistance = distance;
+  }
+  return nearest;
 }
 
 // Looks for enemies near the avatar, also those who are still out of reach of a blow. The results decide whether a
