@@ -71,16 +71,25 @@ const char* SelectionManager::ExplainMissingInteraction() const
 {
   constexpr float kAroundMiddle = 0.5f;  // fraction of the picture's height
   constexpr float kSecondClick = 1.5f;   // seconds in which a double click ends
+  const char* reason = nullptr;
   bool isTooFar = m_IsOpponentAhead;
+  float nearest = kAroundMiddle;  // the player means whoever he sees nearest to the middle
   for (const Enemy& enemy : EnemyRange())
   {
-    if (!enemy.IsActive() || !enemy.IsVisible() || enemy.IsFadingOut() || enemy.m_IsBeaming ||
-        GetDistanceToMiddle(enemy) > kAroundMiddle || !IsFaceOrChestInSight(enemy))
+    const float distance = GetDistanceToMiddle(enemy);
+    if (!enemy.IsActive() || !enemy.IsVisible() || enemy.IsFadingOut() || enemy.m_IsBeaming || distance > nearest ||
+        !IsFaceOrChestInSight(enemy))
       continue;
-    if (const char* reason = ExplainMissedBlow(enemy))
-      return reason;
-    isTooFar |= IsWatched(enemy, kAroundMiddle);
+    const char* ownReason = ExplainMissedBlow(enemy);
+    const bool isFar = !ownReason && IsWatched(enemy, kAroundMiddle);
+    if (!ownReason && !isFar)
+      continue;
+    reason = ownReason;
+    isTooFar |= isFar;
+    nearest = distance;
   }
+  if (reason)
+    return reason;
   if (m_EscapeTimeLeft > 0.0f)
     return "ui_notice_escaped";
   if (m_IsRefusedInFight)
