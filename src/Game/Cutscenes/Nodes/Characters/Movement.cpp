@@ -184,6 +184,8 @@ public:
       Turn(*object, lookAt->GetPosition() - object->GetPosition());
     else if (targetObject)
       TurnLike(*object, *targetObject);
+    if (auto* character = VCast<GrannyEntity>(object))
+      character->m_Feet.stepper.Reset();  // otherwise, they stay planted while he turns, and his legs cross
   }
 
 private:
