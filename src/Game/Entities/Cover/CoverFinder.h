@@ -115,6 +115,7 @@ private:
   std::optional<CoverCandidate> FindCoverInView() const;
   bool IsRightBeforeAvatar(const hkvVec3& thing) const;
   bool IsLookingAtFloor() const;
+  bool IsLookingAtTop() const;
   hkvVec3 GetFrontOfView() const;
   hkvVec3 GetPointBeforeView() const;
   hkvVec3 GetPointBeyondView() const;

@@ -34,6 +34,7 @@ namespace
 {
 constexpr float kRingHeight = 15.0f, kHighestEmbers = 90.0f;             // of the mark above the floor
 constexpr float kNearestToPerson = 95.0f, kFarthestFromPerson = 205.0f;  // places to leap to
+constexpr float kSteepestFloor = 0.7f;                                   // the upward part of its normal
 constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f), kHead(0.0f, 0.0f, 155.0f);
 
 // True for ground on which characters walk, in contrast to the tops of furniture, walls and chimneys.
@@ -256,18 +257,21 @@ std::optional<CoverCandidate> CoverFinder::FindCoverInView() const
 
 bool CoverFinder::IsLookingAtFloor() const
 {
-  constexpr float kSteepest = 0.7f;  // the upward part of its normal
-  return m_View.hit && m_View.hit->normal.z >= kSteepest && IsFloor(m_View.hit->point);
+  return m_View.hit && m_View.hit->normal.z >= kSteepestFloor && IsFloor(m_View.hit->point);
+}
+
+// True for the top of a piece of furniture or a platform.
+bool CoverFinder::IsLookingAtTop() const
+{
+  return m_View.hit && m_View.hit->normal.z >= kSteepestFloor && !IsFloor(m_View.hit->point);
 }
 
 // Returns the horizontal direction from the thing at which the player looks to the places before it; zero for floor.
-// The top of a piece of furniture or a platform has its front towards the player.
 hkvVec3 CoverFinder::GetFrontOfView() const
 {
-  constexpr float kTop = 0.7f;  // the upward part of its normal
-  if (!m_View.hit || IsLookingAtFloor())
-    return {};
-  return Flatten(m_View.hit->normal.z >= kTop ? -m_View.direction : m_View.hit->normal);
+  if (IsLookingAtTop())
+    return Flatten(-m_View.direction);
+  return m_View.hit && !IsLookingAtFloor() ? Flatten(m_View.hit->normal) : hkvVec3();
 }
 
 // Returns the point at which the player looks, moved away from what is there.
@@ -332,10 +336,11 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
   constexpr float kSpacing = 60.0f, kBeyond = 360.0f, kLoyalty = 100.0f;
   constexpr float kAngles[] = {0, 3, -3, 6, -6, 9, -9, 14, -14, 20, -20, 27, -27};  // degrees
   constexpr float kCostOfDegree = 100.0f;
-  constexpr float kCostBehind = 500.0f;  // for places behind the wall at which the player looks
+  constexpr float kCostBehindWall = 500.0f, kCostBehindTop = 2000.0f;  // who wants to leap over a thing looks past it
   const hkvVec3 way = Flatten(point - m_View.eye);
   const float nearest = Flatten(m_View.feet - m_View.eye).GetLength();
   const hkvVec3 front = GetFrontOfView();
+  const float costBehind = IsLookingAtTop() ? kCostBehindTop : kCostBehindWall;
   std::vector<Choice> places;
   for (const float angle : kAngles)
   {
@@ -346,7 +351,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesInView(const hkvVec3& po
       const bool isBehind = Flatten(place - m_View.point).Dot(front) < 0.0f;
       const bool isLastTarget = m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kSpacing;
       places.push_back({std::abs(distance - way.GetLength()) + std::abs(angle) * kCostOfDegree +
-                            (isBehind ? kCostBehind : 0.0f) - (isLastTarget ? kLoyalty : 0.0f),
+                            (isBehind ? costBehind : 0.0f) - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
   }
