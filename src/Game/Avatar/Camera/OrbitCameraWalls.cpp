@@ -180,7 +180,7 @@ float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& star
 {
   constexpr float kRadius = 2.0f;       // of a line of sight
   constexpr float kFarthest = 1500.0f;  // end of a room
-  constexpr float kWidestGap = 0.12f;   // tangent of the angle of view beside the room
+  constexpr float kWidestGap = 0.06f;   // tangent of the angle of view beside the room
   constexpr float kLeastGain = 10.0f;   // length of the boom
   constexpr float kAside = 60.0f;       // furniture and door frames are seen from behind, where they are invisible
   const hkvVec3 stop = start + boom * free, aside = wall.normal * kAside;
