@@ -96,10 +96,10 @@ static bool IsChargedBy(const Enemy& enemy, const Body& target)
 }
 
 // Returns an opponent whom the target, or something of that width at his place, hides from the player, or null. One who
-// charges comes first. The player has to see the target's blows at whoever is in reach.
-static const Enemy* FindHiddenOpponent(const Body& target, float halfWidth)
+// charges comes first.
+static const Enemy* FindHiddenOpponent(const Body& target, float halfWidth, float nearest)
 {
-  constexpr float kFarthest = 1200.0f, kInReach = 250.0f;
+  constexpr float kFarthest = 1200.0f;
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
   const Enemy* hidden = nullptr;
@@ -111,7 +111,7 @@ static const Enemy* FindHiddenOpponent(const Body& target, float halfWidth)
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        distance > kFarthest || distance < kInReach || !StandsBefore(target, halfWidth, chest) ||
+        distance > kFarthest || distance < nearest || !StandsBefore(target, halfWidth, chest) ||
         physics->raycastClosestShape(manager.GetSightStart(chest), chest, {.mask = kCollisionMask_Selection}))
       continue;
     hidden = &enemy;
@@ -140,13 +140,14 @@ bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
   constexpr float kVigilance = 0.3f;         // seconds; a charge past a pillar shouldn't make him flicker
   constexpr float kTimeToNotice = 0.2f;      // seconds
   constexpr float kHalfBackAndStep = 70.0f;  // cm; hides somebody also while the camera stands aside to show him
+  constexpr float kInReach = 250.0f;         // cm; the player has to see the target's blows at whoever is nearer
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
-  const Enemy* opponent = FindHiddenOpponent(body, kHalfBack);
+  const Enemy* opponent = FindHiddenOpponent(body, kHalfBack, kInReach);
   m_SecondsHidden = hidesThing || opponent ? m_SecondsHidden + seconds : 0.0f;
   m_HidesOpponent = opponent && m_SecondsHidden > kTimeToNotice;
-  m_NearlyHidesOpponent = FindHiddenOpponent(body, kHalfBackAndStep) != nullptr;
+  m_NearlyHidesOpponent = FindHiddenOpponent(body, kHalfBackAndStep, 0.0f) != nullptr;
   const bool hidesCharge = opponent && IsChargedBy(*opponent, body);
   m_VigilantSeconds = hidesCharge ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
