@@ -244,6 +244,18 @@ TEST_F(AvatarMovementTest, WhoPressesRunWhileHeSneaksGetsUpAndRuns)
   Release({"CT_KB_W", "CT_KB_LSHIFT"});
 }
 
+TEST_F(AvatarMovementTest, RunsAwayWhileASceneTurnsHim)
+{
+  const hkvVec3 start = m_Avatar->GetPosition();
+  Press({"CT_KB_W", "CT_KB_LSHIFT"});
+  RunSeconds(0.2f);
+  m_Avatar->TurnTowards({0, 1, 0}, true);
+  RunSeconds(1.5f);
+  EXPECT_GT((m_Avatar->GetPosition() - start).GetLength(), 300.0f);
+  EXPECT_FALSE(m_Avatar->m_Turn.isTurning);
+  Release({"CT_KB_W", "CT_KB_LSHIFT"});
+}
+
 TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   ToggleSneaking();

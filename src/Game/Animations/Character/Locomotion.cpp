@@ -216,6 +216,7 @@ void MovingCharacter::RotateFacing()
 // Moves the avatar, who always walks forwards and turns towards the input.
 void MovingCharacter::DriveByInput(float x, float y)
 {
+  m_Turn.isTurning = false;
   const hkvVec3 input(x, y, 0.0f);
   const float speed = ApproachSpeed(GetMoveSpeedParameter(), input.GetLength());
   SetMoveSpeedParameters(speed);
