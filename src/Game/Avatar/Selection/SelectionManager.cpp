@@ -288,8 +288,9 @@ void SelectionManager::OfferTeleportTarget()
 
 // The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
 // guards walk away or behind chimneys, while the player reacts to the prompt. The same is true when another prompt has
-// just taken its place, unless the first one was there for a moment only, which nobody has read. After that, something
-// else for the same control has priority, and so has a guard whom he may want to strike.
+// just taken its place, unless the first one was there for a moment only, which nobody has read, or is the goal, whose
+// use can't be taken back. After that, something else for the same control has priority, and so has a guard whom he may
+// want to strike.
 void SelectionManager::KeepShownChoices()
 {
   constexpr float kTimeToReact = 0.6f;  // seconds
@@ -304,7 +305,7 @@ void SelectionManager::KeepShownChoices()
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
     const bool hasPrompt = slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get();
     const bool isRead = m_Time >= m_HighlightTime + kTimeToRead;
-    const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead;
+    const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead && !IsGoal(object);
     const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
                              (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
     const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;

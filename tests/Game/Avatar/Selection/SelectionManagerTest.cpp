@@ -216,15 +216,18 @@ TEST_F(SelectionManagerTest, APressIsForThePromptThatThePlayerHasSeen)
   const struct
   {
     float secondsFirst, secondsSecond;
-    bool isFirstUsable;
+    bool isFirstUsable, isFirstGoal;
     Opens opens;
-  } kCases[] = {{0.5f, 0.1f, true, Opens::First},
-                {0.5f, 0.1f, false, Opens::None},
-                {0.5f, 0.5f, true, Opens::Second},
-                {0.1f, 0.1f, true, Opens::Second}};
+  } kCases[] = {{0.5f, 0.1f, true, false, Opens::First},
+                {0.5f, 0.1f, false, false, Opens::None},
+                {0.5f, 0.5f, true, false, Opens::Second},
+                {0.1f, 0.1f, true, false, Opens::Second},
+                {0.5f, 0.1f, true, true, Opens::Second}};
   for (const auto& test : kCases)
   {
     auto* first = Spawn<VaelDoor>({150, 50, 100}, "OpenTime=0.5");
+    if (test.isFirstGoal)
+      GetGame().UpdateMissionGoalPosition("door", "", first->GetPosition());
     RunSeconds(test.secondsFirst);
     EXPECT_EQ(GetSelection().GetHighlightedObject(), first);
     auto* second = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.5");
