@@ -64,10 +64,12 @@ bool ApplyOptions(const std::vector<std::string>& words, Options& options)
   return words.size() % 2 == 0 && options.framesPerSecond > 0;
 }
 
-// Returns the words after "options" in all lines of the script.
+// Returns the words after "options" in all lines of the script. A pipe has none: its lines can be read only once.
 std::vector<std::string> ReadScriptOptions(const std::string& script)
 {
   std::vector<std::string> words;
+  if (!std::filesystem::is_regular_file(script))
+    return words;
   std::ifstream file(script);
   for (std::string line, word; std::getline(file, line);)
   {
@@ -119,7 +121,7 @@ int Drive(const Options& options)
   // Must come first, because the start changes the current folder to that of the program.
   const std::filesystem::path folder = std::filesystem::current_path();
   const std::filesystem::path script = std::filesystem::absolute(options.script);
-  if (!std::filesystem::is_regular_file(script))
+  if (!std::filesystem::exists(script) || std::filesystem::is_directory(script))
   {
     std::printf("There is no script \"%s\".\n", options.script.c_str());
     return EXIT_FAILURE;
