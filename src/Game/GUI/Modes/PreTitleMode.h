@@ -23,7 +23,7 @@ public:
 
 private:
   void Proceed();
-  void PulsePrompt();
+  void UpdatePrompt();
 
   MainMenuMode& m_MainMenuMode;
   bool m_IsStartPressed = false;

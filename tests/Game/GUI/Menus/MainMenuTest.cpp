@@ -1,5 +1,6 @@
 #include "Engine/Gui/Controls/Controls.h"
 #include "tests/Game/GUI/MenuTest.h"
+#include "tests/Support/VirtualPad.h"
 
 namespace
 {
@@ -28,6 +29,12 @@ TEST_F(MainMenuTest, TitleWaitsForANewPressAndSharesItsFrame)
   Hold("KB_ENTER", 1.0f);
   EXPECT_EQ(GetMode(), "PreTitleMode");
   const VSmartPtr<VDlgControlBase> picture = FindControlOnScreen("pretitleback");
+  EXPECT_TRUE(Shows("ui_pressstart")) << "no pad is connected, so the title names no button of one";
+  {
+    const VirtualPad pad;
+    RunSeconds(0.125f);
+    EXPECT_TRUE(Shows("ui_pressstart_pad"));
+  }
 
   for (int press = 0; press < 2; ++press)  // the second press happens while the title picture is still fading
   {
