@@ -83,11 +83,20 @@ float GetFarthestAside(const Enemy& enemy)
   return enemy.GetPosition().GetDistanceTo(VaelGame::Get()->m_Avatar->GetPosition()) < kAtHand ? 0.0f : 6.0f;
 }
 
+// Returns whether Ilan's back hides the middle of the enemy from the player.
+bool IsBehindAvatar(const Enemy& enemy)
+{
+  constexpr float kHalfBack = 22.0f;
+  const hkvVec3 way = Flatten(VaelGame::Get()->m_Avatar->GetPosition() - GetEye().GetPosition());
+  const hkvVec3 sight = Flatten(enemy.GetPosition() - GetEye().GetPosition());
+  return sight.GetLength() > way.GetLength() && way.Cross(sight.GetNormalized()).GetLength() < kHalfBack;
+}
+
 // Returns whether the player sees the enemy, and could strike him.
 bool IsBeforePlayer(const Enemy& enemy)
 {
   float x = 0.0f, y = 0.0f, depth = 0.0f;
-  return GetSelectionManager()->IsOffered(UsableActionType::Kill) &&
+  return GetSelectionManager()->IsOffered(UsableActionType::Kill) && !IsBehindAvatar(enemy) &&
          ProjectToScreen(enemy.GetBoundingBox().GetCenter(), x, y, depth) && IsOnScreen(x, y, 0.0f);
 }
 }
@@ -124,12 +133,12 @@ bool Driver::PounceOn(const Enemy& enemy)
 }
 
 // Leaps at the enemy from random places around him, with the crosshair on him or a little beside him. Then a blow must
-// be offered, and he must be in the picture.
+// be offered, and the player must see him.
 void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAppear = 0.6f;  // seconds
   constexpr float kRange = 1000.0f;                            // of a leap, and of the blow after it
-  constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
+  constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 12;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
   auto* enemy = words.size() < 2 ? nullptr : VCast<Enemy>(ResolveObjectReference(words[1].AsChar()));
@@ -173,7 +182,7 @@ void Driver::PounceAround(const VString& text)
     }
     PlayerHands::Release(PlayerHands::Command::Leap);
   }
-  ConsolePrint("%i of %i leaps at %s ended where he was out of reach or out of the picture", misses, leaps,
+  ConsolePrint("%i of %i leaps at %s ended where he was out of reach or out of sight", misses, leaps,
                words[1].AsChar());
   if (leaps < count || misses > count / kLeapsPerMiss)
     Fail("leaps at an enemy don't lead to him");

@@ -355,9 +355,9 @@ const Enemy* Avatar::FindNeighbour() const
   return neighbour;
 }
 
-// Turns the view during the flight if his neighbour would be out of the picture at its end, or between the camera and
-// him, no further than necessary, and never so far that the player loses his bearings. From then on it stands still,
-// because the player may aim.
+// Turns the view during the flight if his neighbour would be out of the picture at its end, between the camera and him,
+// or hidden behind him. It turns no further than necessary, and never so far that the player loses his bearings. From
+// then on it stands still, because the player may aim.
 void Avatar::TurnViewToNeighbour()
 {
   constexpr float kBehindAvatar = 250.0f, kNearest = 180.0f, kFar = 10000.0f;  // distances from the camera
@@ -368,15 +368,21 @@ void Avatar::TurnViewToNeighbour()
     return;
   const hkvVec3 way = neighbour->GetPosition() - m_vTeleportTarget;
   const hkvVec3& view = GetMainCamera()->GetDirection();
+  const auto shows = [&](float angle) {
+    const hkvVec3 ahead = Flatten(RotateAroundUpAxis(view, angle)).GetNormalized();
+    const hkvVec3 fromCamera = Flatten(way + ahead * kBehindAvatar);
+    return fromCamera.Dot(ahead) >= kNearest && fromCamera.GetAngleBetween(ahead) <= kHalfPicture &&
+           !WouldTargetHide(way, ahead);
+  };
   const float side = Flatten(view).Cross(way).z < 0.0f ? -1.0f : 1.0f;
   for (float angle = 0.0f; angle <= kFarthestTurn; angle += kStep)
   {
-    const hkvVec3 turned = RotateAroundUpAxis(view, side * angle), ahead = Flatten(turned).GetNormalized();
-    const hkvVec3 fromCamera = Flatten(way + ahead * kBehindAvatar);
-    if (fromCamera.Dot(ahead) < kNearest || fromCamera.GetAngleBetween(ahead) > kHalfPicture)
+    const float turn = shows(side * angle) ? side * angle : -side * angle;
+    if (!shows(turn))
       continue;
     if (angle > 0.0f)
-      GetCamera().GetCurrentMode()->LookAt(GetMainCamera()->GetPosition() + turned * kFar, kTurnSeconds);
+      GetCamera().GetCurrentMode()->LookAt(GetMainCamera()->GetPosition() + RotateAroundUpAxis(view, turn) * kFar,
+                                           kTurnSeconds);
     return;
   }
 }

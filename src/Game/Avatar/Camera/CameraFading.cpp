@@ -88,6 +88,16 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
+bool WouldTargetHide(const hkvVec3& toPerson, const hkvVec3& view)
+{
+  constexpr float kBehind = 250.0f, kToTheRight = 46.0f;  // of the standing target
+  constexpr float kHalfBackAndArm = 38.0f;                // the player recognises somebody by more than an arm
+  const hkvVec3 ahead = Flatten(view).GetNormalized();
+  const hkvVec3 toTarget = ahead * kBehind + RotateAroundUpAxis(ahead, 90.0f) * kToTheRight;
+  const hkvVec3 sight = (toTarget + Flatten(toPerson)).GetNormalized();
+  return toPerson.Dot(ahead) > 0.0f && toTarget.Cross(sight).GetLength() < kHalfBackAndArm;
+}
+
 static bool IsChargedBy(const Enemy& enemy, const Body& target)
 {
   constexpr float kRun = 250.0f;  // cm per second

@@ -247,6 +247,10 @@ private:
   bool m_WasActive;
 };
 
+// Returns whether the camera's target would hide a person from the player who looks in that direction. The way leads
+// from the target to the person.
+bool WouldTargetHide(const hkvVec3& toPerson, const hkvVec3& view);
+
 // Returns the parameters of the main view. False if there is none.
 bool GetDepthOfFieldParameters(float& focusPoint, float& focusDepth, float& blurRadius);
 

@@ -469,7 +469,8 @@ Enemy* CoverFinder::FindPersonBefore(const hkvVec3& place) const
 }
 
 // Lists places around the person. The best ones are behind his back and close to him, but not so far beyond him that
-// the player would lose sight of him after the leap. The walking armour can only be struck from behind.
+// the player would lose sight of him after the leap, and not right between him and the camera. The walking armour can
+// only be struck from behind.
 std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& person) const
 {
   constexpr int kDirections = 18;
@@ -477,6 +478,7 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
   constexpr float kBeside = 100.0f, kHalfPicture = 25.0f, kToCamera = 250.0f;
   constexpr float kHalfBack = 75.0f, kCostInSight = 150.0f, kCostBeforeArmour = 2000.0f;
   constexpr float kCostBeyond = 3.0f, kCostOutside = 5.0f, kCostOfCentimetre = 0.6f, kLoyalty = 20.0f;
+  constexpr float kCostOfHiding = 60.0f;
   const hkvVec3 back = -Flatten(person.GetDirection());
   const hkvVec3 towardsAvatar = Flatten(m_View.feet - person.GetPosition()).GetNormalized();
   const hkvVec3 ahead = Flatten(m_View.direction).GetNormalized();
@@ -495,7 +497,8 @@ std::vector<CoverFinder::Choice> CoverFinder::ListPlacesAround(const Enemy& pers
       const float outside = std::max(fromCamera.GetAngleBetween(ahead) - kHalfPicture, 0.0f);
       const bool isLastTarget =
           m_MainTarget.isValid && Flatten(place - m_MainTarget.target).GetLength() <= kNearestToPerson * 0.5f;
-      places.push_back({costOfDirection + beyond * kCostBeyond + outside * kCostOutside +
+      const float costOfHiding = WouldTargetHide(direction * -distance, ahead) ? kCostOfHiding : 0.0f;
+      places.push_back({costOfDirection + costOfHiding + beyond * kCostBeyond + outside * kCostOutside +
                             (distance - kNearestToPerson) * kCostOfCentimetre - (isLastTarget ? kLoyalty : 0.0f),
                         place});
     }
