@@ -42,15 +42,17 @@ void BuildCamera(Shape& shape, const PartOptions&)  // looks along x and tilts b
   shape.Rod(Finish::Iron, {-15, 0, 2}, {-19, 0, 8}, 0.7f, 5);
 }
 
-void BuildLever(Shape& shape, const PartOptions&)  // hangs on a wall; the origin is the lower edge of its plate
+// Builds a lever that hangs on a wall; the origin is the lower edge of its plate. Variant 1 has been pulled.
+void BuildLever(Shape& shape, const PartOptions& options)
 {
+  const hkvVec3 knob = options.variant == 1 ? hkvVec3(0, -21, 1) : hkvVec3(0, -21, 26);
   shape.Box(Finish::Iron, {-13, -3, 0}, {13, 0, 46}, 0.8f);
   shape.Box(Finish::Brass, {-3, -3.6f, 4}, {3, -2.6f, 28}, 0.3f);
   for (const float x : {-10.5f, 10.5f})
     for (const float z : {2.5f, 43.5f})
       shape.Ball(Finish::Brass, {x, -3, z}, 1.1f, 6);
-  shape.Rod(Finish::Iron, {0, -2, 12}, {0, -20, 25}, 1.3f, 6);
-  shape.Ball(Finish::Leather, {0, -21, 26}, 3.2f, 10);
+  shape.Rod(Finish::Iron, {0, -2, 13}, knob, 1.3f, 6);
+  shape.Ball(Finish::Leather, knob, 3.2f, 10);
   shape.At({0, -3, 32}, 0, [&] { AddDisplay(shape, 15, 9); });
   shape.SolidBox(Finish::Iron, {-13, -4, 0}, {13, 0, 46});
 }
