@@ -135,12 +135,12 @@ void InstantKill::Place(const Avatar& avatar, const Enemy& victim, const hkvVec3
   const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, side);
   m_Frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
 
-  const hkvVec3 place = origin + m_Frame * offset;
+  m_AvatarPlace = origin + m_Frame * offset;
   const hkvVec3 facing = m_Frame * (victimRotation.GetInverse() * avatarRotation * hkvVec3(1, 0, 0));
   Cutscene& cutscene = *m_pCutscene.Get();
-  SetPlace(cutscene, kAvatarPlace, place);
-  SetPlace(cutscene, kAvatarLooksAt, place + facing * kLookDistance);
-  SetPlace(cutscene, kVictimPlace, {origin.x, origin.y, place.z});
+  SetPlace(cutscene, kAvatarPlace, m_AvatarPlace);
+  SetPlace(cutscene, kAvatarLooksAt, m_AvatarPlace + facing * kLookDistance);
+  SetPlace(cutscene, kVictimPlace, {origin.x, origin.y, m_AvatarPlace.z});
   SetPlace(cutscene, kVictimLooksAt, origin + m_Frame.GetColumn(0));
 }
 

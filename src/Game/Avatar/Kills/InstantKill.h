@@ -50,6 +50,7 @@ public:
   std::string_view GetShortName() const;  // the name without the prefix
   void GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const;
   void PreCache() const;
+  const hkvVec3& GetAvatarPlace() const { return m_AvatarPlace; }  // where his clip begins, unless he teleports
   bool IsFailsafe() const;  // true for kills that are only chosen when no other is possible
   void DrawFreeAreas() const;
 
@@ -66,6 +67,7 @@ private:
   std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
   bool HasSafeGround(const Avatar& avatar, const Enemy& victim) const;
 
+  hkvVec3 m_AvatarPlace;
   hkvMat3 m_Frame;  // rotation of the area around the victim that the last test has checked
 };
 

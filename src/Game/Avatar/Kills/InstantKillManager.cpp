@@ -79,6 +79,40 @@ void DropWeapon(const Enemy& victim)
 }
 }
 
+// Tests the way across with a body that is a little slimmer than the avatar, because he slips past what only touches
+// him, and then the way down to the lower of the two places. Steps don't count.
+static bool IsWayFree(hkvVec3 start, hkvVec3 end)
+{
+  constexpr float kRadius = 20.0f;
+  constexpr hkvVec3 kKnee(0, 0, 50), kHip(0, 0, 100);
+  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  hkvVec3& lower = start.z < end.z ? start : end;
+  const hkvVec3 drop(0, 0, std::abs(start.z - end.z));
+  if (scene.raycastClosestShape(lower + drop + kKnee, lower + kKnee, kFilter))
+    return false;
+  lower = lower + drop;
+  return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
+}
+
+// True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
+// count.
+static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kArm = 10.0f, kThickest = 15.0f;
+  constexpr hkvVec3 kRope(0, 0, 72);
+  constexpr NxSphere kLegs{{0, 0, 43}, 12.0f}, kChest{{0, 0, 110}, 20.0f};
+  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const hkvVec3 way = end - start;
+  for (const NxSphere& part : {kLegs, kChest})
+    if (scene.linearSphereSweep({start + part.center, part.radius}, way, kFilter) < 1.0f)
+      return false;
+  const float free = scene.linearSphereSweep({start + kRope, kArm}, way, kFilter) +
+                     scene.linearSphereSweep({end + kRope, kArm}, -way, kFilter);
+  return (1.0f - free) * way.GetLength() < 2.0f * kArm + kThickest;
+}
+
 InstantKillManager& GetInstantKillManager()
 {
   static InstantKillManager manager;
@@ -92,6 +126,7 @@ InstantKillManager::~InstantKillManager() = default;
 void InstantKillManager::Forget()
 {
   m_pCurrentKill = nullptr;
+  m_IsCrossingRope = false;
   m_Kills.clear();
   m_pVictim = {};
   m_pForcedDrainTarget = {};
@@ -261,6 +296,7 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     SetFlag(conditions, "heavy_used_counter", isCounterKill);
   else if (!isCountered)
     DropWeapon(victim);
+  BeginToCrossRope();
   cutscene.Start();
   victim.YieldTo(cutscene);
   if (m_ShowFreeAreas)
@@ -345,6 +381,8 @@ void InstantKillManager::AbortDrain()
 void InstantKillManager::Update()
 {
   m_SecondsOfSurprise -= Vision::GetTimer()->GetTimeDifference();
+  if (m_IsCrossingRope && IsWayFree(m_pAvatar->GetPosition(), m_pCurrentKill->GetAvatarPlace()))
+    EndToCrossRope();
   Abort();
 }
 
@@ -388,8 +426,24 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
+// If a rope kept him on his side of it, it would go through him when he bends over the victim.
+void InstantKillManager::BeginToCrossRope()
+{
+  const hkvVec3 &start = m_pAvatar->GetPosition(), &place = m_pCurrentKill->GetAvatarPlace();
+  m_IsCrossingRope = !m_bTeleportKill && !IsWayFree(start, place) && IsOnlyRopeBetween(start, place);
+  if (m_IsCrossingRope)
+    m_pAvatar->SetControllerCollisionFlag(false);
+}
+
+void InstantKillManager::EndToCrossRope()
+{
+  if (std::exchange(m_IsCrossingRope, false))
+    m_pAvatar->SetControllerCollisionFlag(true);
+}
+
 void InstantKillManager::ReleaseAvatar()
 {
+  EndToCrossRope();
   if (std::exchange(m_HasReleasedAvatar, true))  // he may be on a ledge or in a leap by now
     return;
   m_pAvatar->RestoreControllerGravity();
@@ -449,40 +503,6 @@ bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) cons
   return m_pAvatar && std::ranges::any_of(m_Kills, [&](const std::unique_ptr<InstantKill>& kill) {
            return IsWanted(*kill, kind) && kill->IsPossibleFor(*m_pAvatar, victim, false);
          });
-}
-
-// Tests the way across with a body that is a little slimmer than the avatar, because he slips past what only touches
-// him, and then the way down to the lower of the two places. Steps don't count.
-static bool IsWayFree(hkvVec3 start, hkvVec3 end)
-{
-  constexpr float kRadius = 20.0f;
-  constexpr hkvVec3 kKnee(0, 0, 50), kHip(0, 0, 100);
-  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
-  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  hkvVec3& lower = start.z < end.z ? start : end;
-  const hkvVec3 drop(0, 0, std::abs(start.z - end.z));
-  if (scene.raycastClosestShape(lower + drop + kKnee, lower + kKnee, kFilter))
-    return false;
-  lower = lower + drop;
-  return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
-}
-
-// True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
-// count.
-static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kArm = 10.0f, kThickest = 15.0f;
-  constexpr hkvVec3 kRope(0, 0, 72);
-  constexpr NxSphere kLegs{{0, 0, 43}, 12.0f}, kChest{{0, 0, 110}, 20.0f};
-  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
-  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  const hkvVec3 way = end - start;
-  for (const NxSphere& part : {kLegs, kChest})
-    if (scene.linearSphereSweep({start + part.center, part.radius}, way, kFilter) < 1.0f)
-      return false;
-  const float free = scene.linearSphereSweep({start + kRope, kArm}, way, kFilter) +
-                     scene.linearSphereSweep({end + kRope, kArm}, -way, kFilter);
-  return (1.0f - free) * way.GetLength() < 2.0f * kArm + kThickest;
 }
 
 // Returns whether the straight way leads past somebody who stands there, and not through him.

@@ -107,6 +107,8 @@ private:
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);
+  void BeginToCrossRope();
+  void EndToCrossRope();
   void ReleaseAvatar();
   void Finish();
   void ReleaseVictim(Enemy& victim);
@@ -117,6 +119,7 @@ private:
   int m_ParriesInRow = 0;            // by the last victim
   bool m_HoldsAvatar = false;        // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
+  bool m_IsCrossingRope = false;    // the avatar passes through it on the way to his place
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
   bool m_IsLastBlow = false;        // the victim doesn't parry, and has no other hit point
 };

@@ -173,6 +173,21 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
   }
 }
 
+TEST_F(InstantKillTest, HeGetsOverTheRopeToHisVictimAndNotBack)
+{
+  constexpr float kRope = -130.0f;
+  LoadKills("kill_punch_01,Kill,ANY");
+  m_Avatar->SetPosition({-180, 0, 0});
+  m_Scenery.AddSolidBox({kRope - 1, -500, 58}, {kRope, 500, 84});
+  RunFrames(2);
+  ASSERT_EQ(StartKill(KillType_Kill), "kill_punch_01");
+  RunSeconds(1.2f);
+  EXPECT_GT(m_Avatar->GetPosition().x, kRope);
+  EXPECT_TRUE(HasPlayerBackControl());
+  const hkvVec3 back = m_Avatar->GetController()->TryMotion({}, {-100, 0, 0});
+  EXPECT_GT(m_Avatar->GetPosition().x + back.x, kRope) << "he walks through it";
+}
+
 TEST_F(InstantKillTest, HeReachesSomebodyWhoLeansAgainstACaseButNotAcrossIt)
 {
   m_Scenery.AddSolidBox({-80, -119, 0}, {80, -19, 90});
