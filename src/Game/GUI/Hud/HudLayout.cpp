@@ -174,9 +174,11 @@ void KeepHudElementsApart(float seconds)
 
 // Hints
 
+// Whoever has been struck down, or vanishes, hides nothing that the player has to see.
 static bool IsOpponent(const Enemy& enemy)
 {
-  return enemy.IsBoss() || (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->IsHostile());
+  const bool isUpright = !enemy.m_IsBeingKilled && !enemy.IsRecovering() && !enemy.m_IsBeaming;
+  return isUpright && (enemy.IsBoss() || (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->IsHostile()));
 }
 
 // Returns the part of the picture that a body covers. It is empty if part of it is behind the camera.
