@@ -311,7 +311,8 @@ void SelectionManager::KeepShownChoices()
     const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
     if (hasPrompt && !isUnread)
       m_Shown[index] = {slot, m_Time, isRead};
-    else if (!object || (isOther && !isUnread) || mayMeanBlow || m_Time >= time + kTimeToReact || IsHighlightBlocked())
+    else if (!object || (isOther && !isUnread) || mayMeanBlow || m_Time >= time + kTimeToReact ||
+             HasTurnedFrom(object) || IsHighlightBlocked())
       shown = {};
     else if (GetActions(*object, GetObjectBBoxDistance(*object) - walkedAway, shown.position) & shown.actions & actions)
       slot = shown;
@@ -321,7 +322,8 @@ void SelectionManager::KeepShownChoices()
 VisTypedEngineObject_cl* SelectionManager::GetOfferedObject() const
 {
   const VWeakPtr<VisTypedEngineObject_cl>& shown = m_Shown[kSlot_Interaction].candidate.object;
-  return (shown ? shown : m_Highlighted.object).Get();
+  VisTypedEngineObject_cl* object = (shown ? shown : m_Highlighted.object).Get();
+  return HasTurnedFrom(object) ? nullptr : object;
 }
 
 // Markers

@@ -110,6 +110,7 @@ private:
   bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
   void FindWatched();
   const Enemy* FindAttackerInView() const;
+  bool HasTurnedFrom(const VisTypedEngineObject_cl* object) const;
 
   // Candidates (SelectionCandidates.cpp)
   bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;

@@ -113,6 +113,16 @@ const Enemy* SelectionManager::FindAttackerInView() const
   return nearest;
 }
 
+// True for somebody who has left the picture while the player looks at another: he means that one, also if a blow
+// doesn't reach him yet.
+bool SelectionManager::HasTurnedFrom(const VisTypedEngineObject_cl* object) const
+{
+  const auto* enemy = VCast<Enemy>(object);
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  return enemy && m_WatchedVictim && m_WatchedVictim.Get() != enemy &&
+         !(ProjectToScreen(enemy->GetBoundingBox().GetCenter(), x, y, depth) && IsOnScreen(x, y, 0.0f));
+}
+
 // Looks for enemies near the avatar, also those who are still out of reach of a blow. The results decide whether a
 // press is meant for one of them or for a thing.
 void SelectionManager::LookForOpponents()

@@ -268,6 +268,29 @@ TEST_F(SelectionManagerTest, ABlowStillReachesSomebodyWhoHasJustWalkedAway)
   GetInstantKillManager().Reset();
 }
 
+TEST_F(SelectionManagerTest, WhoHasTurnedToAnotherEnemyNoLongerMeansTheLastOne)
+{
+  GetGameGlobals()->SetFlag("skill_instant_kill");
+  m_Avatar->GetSkillManager().UpdateValues();
+  GetInstantKillManager().m_pAvatar = m_Avatar;
+  auto* guard = Spawn<Enemy>({200, 0, 0});
+  auto* other = Spawn<Enemy>();
+  VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+  for (const float distance : {5000.0f, 800.0f})
+  {
+    camera.SetOrientation({0, 0, 0});
+    other->SetPosition({-200, distance, 150});
+    RunSeconds(0.5f);
+    EXPECT_EQ(GetSelection().GetOfferedObject(), guard);
+    camera.SetOrientation({90, 0, 0});
+    RunSeconds(0.2f);
+    const bool isMeant = distance > 1200.0f;
+    EXPECT_EQ(GetSelection().IsOffered(UsableActionType::Kill), isMeant) << distance;
+    EXPECT_EQ(GetSelection().GetOfferedObject() == guard, isMeant) << distance;
+  }
+  GetInstantKillManager().Reset();
+}
+
 TEST_F(SelectionManagerTest, ACalmGuardWithinReachComesBeforeTheThingBesideHim)
 {
   GetGameGlobals()->SetFlag("skill_instant_kill");
