@@ -276,14 +276,16 @@ private:
     const hkvVec3 chest = m_Context.enemy->GetPosition() + kChest;
     return !AITraceLine(GetMainCamera()->GetPosition(), chest, nullptr, kCollisionMask_Geometry);
   }
-  // Without a wall between them, the player's character hides the glow like everything else behind him.
+  // Without a wall between them, the player's character hides the glow like everything else behind him. Through a wall,
+  // it is so faint that the wall still shows: in its full strength, the boss seems to run right through a pillar.
   void ShowGlow(VampiricHighlight* glow, bool shinesThroughWalls)
   {
     constexpr VampiricHighlight::Colors kRedHot{
         .rim = {1.6f, 0.25f, 0.05f, 0.3f}, .inverseRim = {}, .inner = {0.12f, 0.015f, 0, 0.1f}};
+    constexpr float kStrengthThroughWalls = 0.25f;
     if (!glow && !m_Context.enemy->AddComponent(glow = new VampiricHighlight))
       return;
-    glow->Configure(kRedHot, true, !shinesThroughWalls, false, 1.0f);
+    glow->Configure(kRedHot, true, !shinesThroughWalls, false, shinesThroughWalls ? kStrengthThroughWalls : 1.0f);
     m_ShinesThroughWalls = shinesThroughWalls;
   }
 
