@@ -143,7 +143,9 @@ TEST_F(GuardSensesTest, NobodyIsDiscoveredRightAfterAScene)
   while (GetKnowledge().avatarAwareness < 0.7f)
     Run(kFrameTime);
   GetGame().m_GraceTime = 4.0f;
-  Run(3.0f);
+  Run(2.0f);
+  EXPECT_EQ(GetKnowledge().avatarAwareness, 0.0f) << "the player looks round first";
+  Run(1.5f);
   EXPECT_GT(GetKnowledge().avatarAwareness, 0.0f);
   EXPECT_LT(GetKnowledge().avatarAwareness, 0.5f);
   EXPECT_FALSE(GetKnowledge().fullyAwareOfAvatar);
