@@ -44,6 +44,19 @@ void GuardWatch::Start()
   m_Rests.clear();
   m_Waits.clear();
   m_Witnesses.clear();
+  for (const AIInstance* ai : AIInstance::GetAll())
+    CheckPlace(*ai->GetContext().enemy);
+}
+
+// A guard whom the level has put into furniture would have his limbs in it, also when he has fallen.
+void GuardWatch::CheckPlace(const Enemy& enemy)
+{
+  constexpr hkvVec3 kStepHeight(0, 0, 26);
+  const hkvVec3& place = enemy.GetPosition();
+  if (!enemy.IsActive() || enemy.IsCapsuleFreeAt(place + kStepHeight, &enemy))
+    return;
+  ++m_Mishaps;
+  ConsolePrint("%s stands in something at %.0f %.0f", enemy.GetObjectKey().AsChar(), place.x, place.y);
 }
 
 void GuardWatch::Tell()

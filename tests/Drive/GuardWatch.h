@@ -52,6 +52,7 @@ private:
 
   GuardWatch();
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
+  void CheckPlace(const Enemy& enemy);
   void Follow(const AIInstance& ai, float seconds);
   void FollowBehaviour(const AIInstance& ai, float seconds);
   void TellMood(const AIInstance& ai);

@@ -73,7 +73,8 @@ bool OddPlaces::IsPierced(const GrannyEntity& body)
 {
   constexpr BoneIndices kNeighbours[][2] = {{BONE_HIPS, BONE_SPINE2},        {BONE_SPINE2, BONE_HEAD},
                                             {BONE_HIPS, BONE_LEFT_LEG},      {BONE_HIPS, BONE_RIGHT_LEG},
-                                            {BONE_LEFT_LEG, BONE_LEFT_FOOT}, {BONE_RIGHT_LEG, BONE_RIGHT_FOOT}};
+                                            {BONE_LEFT_LEG, BONE_LEFT_FOOT}, {BONE_RIGHT_LEG, BONE_RIGHT_FOOT},
+                                            {BONE_LEFT_FOOT, BONE_LEFT_TOE}, {BONE_RIGHT_FOOT, BONE_RIGHT_TOE}};
   return std::ranges::any_of(kNeighbours, [&](const auto& bones) {
     const hkvVec3 from = body.GetBonePosition(bones[0]), to = body.GetBonePosition(bones[1]);
     return !AITraceLine(from, to, nullptr, kCollisionMask_Geometry) ||
