@@ -64,6 +64,13 @@ static float GetDistanceTo(const hkvVec4& plane, const hkvVec3& point)
   return plane.GetXyz().Dot(point) + plane.w;
 }
 
+hkvVec3 VisContextCamera_cl::GetPushBack() const
+{
+  constexpr float kAside = 30.0f;  // from the camera to the nearest thing that is moved
+  const float depth = -GetDistanceTo(GetCutPlane(), GetPosition());
+  return depth > 0.0f ? GetCutPlane().GetXyz() * -(depth + std::min(depth, kAside)) : hkvVec3();
+}
+
 bool VisContextCamera_cl::IsCutAway(const hkvVec3& point) const
 {
   return GetDistanceTo(GetCutPlane(), point) < 0.0f;

@@ -31,7 +31,6 @@ constexpr int kTranslucent = 2;
 
 constexpr hkvVec4 kBlack(0, 0, 0, 1);
 constexpr hkvVec4 kWhite(1, 1, 1, 1);
-constexpr hkvVec4 kWallInShade(0.006f, 0.0065f, 0.0075f, 1);
 
 // Gives objects on an opaque surface priority over that surface.
 constexpr float kDepthBiasOverOpaque = -100.0f / (1 << 24);
@@ -234,9 +233,7 @@ void InferredCompositionRenderLoop::OnDoRenderLoop(void* /*userData*/)
   SplitVisibleGeometry();
   Helper::CollectParticleGroups(GetCollector(), m_Particles);
   VisRenderStates_cl::SetDepthBias(0.0f);
-  // Seen where a scene has no sky, and beside a room whose wall the camera cuts away
-  const bool isCut = m_Node->GetViewContext()->GetCamera()->GetCutPlane() != VisContextCamera_cl::kNoCut;
-  Helper::Clear(Helper::kClear_Color, 1, isCut ? kWallInShade : kBlack);
+  Helper::Clear(Helper::kClear_Color, 1, kBlack);  // seen where a scene has no sky
   DrawHook(kHook_BeforeOpaque);
   DrawOpaqueGeometry(m_Geometry);
   DrawEntitiesShaders(GetCollector().GetVisibleEntities(), m_TechniqueSlot, kOpaque);

@@ -20,6 +20,7 @@ const char* const kViewBlockText = R"(layout(std140) uniform ViewValues
   vec4 LightingBufferSize;
   vec4 SeenPoint;
   vec4 CutPlane;
+  vec4 PushBack;
 };
 )";
 
@@ -39,6 +40,7 @@ struct ViewValues  // has the layout of the uniform block above
   hkvVec4 lightingBufferSize;
   hkvVec4 seenPoint;
   hkvVec4 cutPlane = VisContextCamera_cl::kNoCut;
+  hkvVec4 pushBack;
 };
 
 struct
@@ -115,6 +117,7 @@ void VShaderGlobals::SetView(const VisRenderContext_cl& context)
   SetView(isFlat ? hkvMat4() : context.GetCamera()->GetWorldMatrix(), projection);
   Change(g_View.values.eyePosition, hkvVec4(context.GetCamera()->GetPosition(), 1.0f));
   Change(g_View.values.cutPlane, context.GetCamera()->GetCutPlane());
+  Change(g_View.values.pushBack, hkvVec4(context.GetCamera()->GetPushBack(), 0.0f));
 }
 
 void VShaderGlobals::SetView(const hkvMat4& worldToView, const hkvMat4& projection)

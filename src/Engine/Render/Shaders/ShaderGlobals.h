@@ -11,7 +11,7 @@ class VShaderGlobals
 {
 public:
   // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h),
-  // "ContextClipPlanes" (near, far, 1/(far - near), 0) and "CutPlane" (that of the camera)
+  // "ContextClipPlanes" (near, far, 1/(far - near), 0), "CutPlane" and "PushBack" (those of the camera)
   static void SetView(const VisRenderContext_cl& context);
   // Replaces the matrices, but keeps the size of the target.
   static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);

@@ -58,7 +58,8 @@ void AppendDefines(std::string& text, const VTechniqueConfig& config)
   }
 }
 
-constexpr const char* kAttributeTypes[] = {"vec3", "vec3", "vec2", "vec4", "uvec4", "vec4", "vec2", "vec4", "float"};
+constexpr const char* kAttributeTypes[] = {"vec3", "vec3", "vec2", "vec4",  "uvec4",
+                                           "vec4", "vec2", "vec4", "float", "vec3"};
 static_assert(std::size(kAttributeTypes) == std::size(kVertexStreams));
 
 void AppendAttributes(std::string& text)

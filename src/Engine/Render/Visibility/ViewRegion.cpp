@@ -7,9 +7,7 @@
 
 namespace
 {
-constexpr float kNearPortal = 60.0f;        // cm; closer than this, the eye may look along the portal's edge
-constexpr float kAhead = 1000.0f;           // cm
-constexpr float kThicknessOfWall = 100.0f;  // cm, with what hangs on it; see also Geometry.ShaderLib
+constexpr float kNearPortal = 60.0f;  // cm; closer than this, the eye may look along the portal's edge
 constexpr size_t kMaxViewsOfRoom = 8;
 constexpr size_t kLongestWay = 16;  // limit for the rooms in a chain of portals
 
@@ -69,10 +67,11 @@ bool IsNear(const hkvVec3& eye, const Polygon& polygon)
 class VViewRegion::Walk
 {
 public:
-  Walk(std::vector<Room>& rooms, const hkvVec3& eye, bool passesCovers)
+  Walk(std::vector<Room>& rooms, const hkvVec3& eye, bool passesCovers, bool isPushed)
       : m_Rooms(rooms),
         m_Eye(eye),
-        m_PassesCovers(passesCovers)
+        m_PassesCovers(passesCovers),
+        m_IsPushed(isPushed)
   {}
 
   void Enter(VisVisibilityZone_cl* zone, const VisFrustum_cl& view)
@@ -111,14 +110,24 @@ private:
     for (const VisFrustum_cl::Plane& plane : view.GetPlanes())
       opening = CutAtPlane(opening, plane);
     if (opening.size() >= 3)
-      Enter(next, MakeFrustum(m_Eye, opening));
+      Enter(next, m_IsPushed ? view : MakeFrustum(m_Eye, opening));
   }
 
   std::vector<Room>& m_Rooms;
   const hkvVec3 m_Eye;
   const bool m_PassesCovers;
+  const bool m_IsPushed;  // portals may be seen elsewhere
   std::vector<VisVisibilityZone_cl*> m_Way;
 };
+
+// Makes the frustum contain also what the camera pushes into it.
+void VViewRegion::WidenFrustum(const hkvVec3& pushBack)
+{
+  std::vector<VisFrustum_cl::Plane> planes(m_Frustum.GetPlanes().begin(), m_Frustum.GetPlanes().end());
+  for (VisFrustum_cl::Plane& plane : planes)
+    plane.distance += std::min(plane.normal.Dot(pushBack), 0.0f);
+  m_Frustum.SetPlanes(std::move(planes));
+}
 
 void VViewRegion::Update(const VisRenderContext_cl& context)
 {
@@ -128,26 +137,15 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
   const IVisSceneManager_cl* scene = Vision::GetSceneManager();
   std::vector<VisVisibilityZone_cl*> startZones;
   const VisContextCamera_cl& camera = *context.GetCamera();
+  const hkvVec3 pushBack = camera.GetPushBack();
   if (scene && !context.IsOrthographic())
-    scene->FindVisibilityZones(camera.GetPosition(), startZones);
-  if (scene && camera.IsCutAway(camera.GetPosition()))
-  {
-    // The view begins at the cut plane, where it may be in another room.
-    m_Frustum.SetPlane(VisFrustum_cl::kPlane_Near, {-camera.GetCutPlane().GetXyz(), -camera.GetCutPlane().w});
-    std::erase_if(startZones, [&](const auto* zone) { return !m_Frustum.Overlaps(zone->m_BoundingBox); });
-    std::vector<VisVisibilityZone_cl*> zonesAhead;
-    scene->FindVisibilityZones(camera.GetSightStart(camera.GetPosition() + camera.GetDirection() * kAhead), zonesAhead);
-    std::ranges::copy_if(zonesAhead, std::back_inserter(startZones),
-                         [&](auto* zone) { return std::ranges::find(startZones, zone) == startZones.end(); });
-    // The shaders draw the wall elsewhere.
-    m_Frustum.SetPlane(VisFrustum_cl::kPlane_Near,
-                       {-camera.GetCutPlane().GetXyz(), -camera.GetCutPlane().w - kThicknessOfWall});
-  }
+    scene->FindVisibilityZones(camera.GetPosition() - pushBack, startZones);
+  WidenFrustum(pushBack);
   m_HasRooms = !startZones.empty();
 
   // Shadow views look through closed doors, because a shadow map may still be used when a door opens.
   const bool isShadowView = context.GetReferenceContext();
-  Walk walk(m_Rooms, camera.GetPosition(), isShadowView);
+  Walk walk(m_Rooms, camera.GetPosition(), isShadowView, !pushBack.IsZero());
   for (VisVisibilityZone_cl* zone : startZones)
     walk.Enter(zone, m_Frustum);
   if (m_HasRooms)

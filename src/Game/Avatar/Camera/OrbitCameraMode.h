@@ -96,7 +96,8 @@ private:
   hkvVec3 GetWayFromSideWall() const;
   float FindClearShare(const hkvVec3& start, const hkvVec3& boom, float free) const;
   void ChooseClearShare(float clear);
-  float FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom, float free) const;
+  float FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom, float free,
+                            float radius) const;
 
   Offset m_WantedOffset;
   Offset m_Offset;

@@ -103,10 +103,11 @@ static void AvoidCollision(hkvVec3& start, const hkvVec3& motion, float& radius,
 
 // The boom
 
-// The camera stands at the end of a straight boom that leads from above the target's head to its usual place. A wall
-// right behind him is cut away, and the camera stands behind it. Where that would show what lies beside his room, the
-// wall shortens the boom, which grows softly when the way has been free for a moment. So the less room there is behind
-// the target, the more the camera looks over his head, always on the same side of him.
+// The camera stands at the end of a straight boom that leads from above the target's head to its usual place. If a wall
+// is right behind him, the camera stands behind the wall, which is drawn farther back
+// (VisContextCamera_cl::GetPushBack). Everything else shortens the boom, which grows softly when the way has been free
+// for a moment. So the less room there is behind the target, the more the camera looks over his head, always on the
+// same side of him.
 void OrbitCameraMode::StayOutOfWalls()
 {
   constexpr float kPatience = 0.3f;  // seconds
@@ -126,7 +127,8 @@ void OrbitCameraMode::StayOutOfWalls()
   const std::optional<Wall> wall = free < 1.0f ? FindWall(start, boom, radius) : std::nullopt;
   // In a takedown, the player watches the two, and not the room.
   ChooseClearShare(GetInstantKillManager().HoldsAvatar() ? 1.0f : FindClearShare(start, boom, free));
-  const float longest = std::min(wall ? FindShareBehindWall(*wall, start, boom, free) : free, m_Boom.clearShare);
+  const float longest =
+      std::min(wall ? FindShareBehindWall(*wall, start, boom, free, radius) : free, m_Boom.clearShare);
   m_Boom.freeSeconds = longest < m_Boom.share ? 0.0f : m_Boom.freeSeconds + m_FrameSeconds;
   const float growth = m_Boom.freeSeconds > kPatience ? std::min(kGrowth * m_FrameSeconds, 1.0f) : 0.0f;
   m_Boom.share = std::lerp(m_Boom.share, 1.0f, growth);
@@ -140,21 +142,21 @@ void OrbitCameraMode::StayOutOfWalls()
     m_CutPlane = hkvVec4(wall->normal, -wall->normal.Dot(wall->point));
 }
 
-// Returns whether the surface goes on to a side. The frame of a door or the side of a pilaster is no wall.
+// Returns whether the surface is high and goes on to a side. A low wall, a post or the frame of a door is no wall.
 static bool IsBroad(const hkvVec3& point, const hkvVec3& normal)
 {
-  constexpr float kAside = 35.0f;
+  constexpr float kAside = 60.0f, kUp = 80.0f;
   constexpr float kAbove = 10.0f, kBelow = 30.0f;  // a boiler is round
-  const hkvVec3 aside = normal.Cross({0.0f, 0.0f, 1.0f}) * kAside;
-  return std::ranges::any_of(std::array{point + aside, point - aside}, [&](const hkvVec3& place) {
-    return GetPhysicsScene()
-        ->raycastClosestShape(place + normal * kAbove, place - normal * kBelow, kCameraFilter)
-        .has_value();
-  });
+  const hkvVec3 aside = normal.Cross({0.0f, 0.0f, 1.0f}) * kAside, up(0.0f, 0.0f, kUp), front = point + normal * kAbove;
+  const auto goesOn = [&](const hkvVec3& way) {
+    const hkvVec3 place = front + way * (0.9f * CameraSweepFraction(front, way, 1.0f));  // a room may end there
+    return GetPhysicsScene()->raycastClosestShape(place, place - normal * (kAbove + kBelow), kCameraFilter).has_value();
+  };
+  return goesOn(up) && (goesOn(aside) || goesOn(-aside));
 }
 
-// Returns the plane that cuts away the wall behind the target, if the boom meets one. What hangs on the wall goes with
-// it, but no part of the target.
+// Returns the cut plane for the wall behind the target, if the boom meets one. What hangs on the wall is behind the
+// plane, but no part of the target.
 std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom,
                                                                float radius) const
 {
@@ -172,32 +174,20 @@ std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& st
   return Wall{hit->point + normal * depth, normal};
 }
 
-// Returns the largest fraction of the boom from which the picture shows the target's side of the wall and the wall
-// itself, which is drawn behind the camera. Between the two, it shows what lies beside his room: the more, the farther
-// the camera stands behind the wall, and the nearer the end of the room is.
-float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom,
-                                           float free) const
+// Returns the largest fraction of the boom that leads behind the wall, but through no other one. Furniture is no
+// obstacle, so the function looks above it.
+float OrbitCameraMode::FindShareBehindWall(const Wall& wall, const hkvVec3& start, const hkvVec3& boom, float free,
+                                           float radius) const
 {
-  constexpr float kRadius = 2.0f;       // of a line of sight
-  constexpr float kFarthest = 1500.0f;  // end of a room
-  constexpr float kWidestGap = 0.06f;   // tangent of the angle of view beside the room
-  constexpr float kLeastGain = 10.0f;   // length of the boom
-  constexpr float kAside = 60.0f;       // furniture and door frames are seen from behind, where they are invisible
-  const hkvVec3 stop = start + boom * free, aside = wall.normal * kAside;
-  const hkvVec3 inRoom = stop + aside * CameraSweepFraction(stop, aside, kRadius);
-  const auto getDepth = [&](const hkvVec3& point) { return (wall.point - point).Dot(wall.normal); };
-  const float nearest = getDepth(stop), deepest = std::max(getDepth(start + boom), nearest + 1.0f);
-  const float halfPicture = std::tan(GetFieldOfView() / 2.0f / kDegreesPerRadian);
-  const hkvVec3 ahead = GetLeft().Cross({0.0f, 0.0f, 1.0f});
-  float share = 1.0f;
-  for (const hkvVec3& sight : {ahead + GetLeft() * halfPicture, ahead - GetLeft() * halfPicture})
-  {
-    const float away = sight.Dot(wall.normal);
-    const hkvVec3 along = sight - wall.normal * away;
-    const float room = kFarthest * CameraSweepFraction(inRoom, along.GetNormalized() * kFarthest, kRadius);
-    const float depth = room * std::max(away / std::max(along.GetLength(), 0.01f), kWidestGap);
-    share = std::min(share, std::lerp(free, 1.0f, (depth - nearest) / (deepest - nearest)));
-  }
+  constexpr float kLeastGain = 10.0f;  // length of the boom
+  constexpr float kBefore = 5.0f, kRadius = 2.0f;
+  constexpr hkvVec3 kUp(0.0f, 0.0f, 120.0f);
+  const hkvVec3 stop = start + boom * free;
+  const hkvVec3 low = stop + wall.normal * ((wall.point - stop).Dot(wall.normal) + kBefore);
+  const hkvVec3 high = low + kUp * CameraSweepFraction(low, kUp, radius);
+  const hkvVec3 rest = boom * (1.0f - free), along = rest - wall.normal * rest.Dot(wall.normal);
+  const float way = std::max(along.GetLength(), 0.01f), room = way * CameraSweepFraction(high, along, kRadius);
+  const float share = room < way ? std::lerp(free, 1.0f, std::max(room - radius, 0.0f) / way) : 1.0f;
   return (share - free) * boom.GetLength() > kLeastGain ? share : free;
 }
 
@@ -263,7 +253,7 @@ float OrbitCameraMode::GetCloseness() const
 {
   constexpr float kLeastDistance = 95.0f;             // a camera that should be closer looks through the target's eyes
   constexpr float kClosest = 30.0f, kUsual = 130.0f;  // lengths of the boom
-  const bool isBehindWall = m_CutPlane != VisContextCamera_cl::kNoCut;  // a wider view would show what lies beside it
+  const bool isBehindWall = m_CutPlane != VisContextCamera_cl::kNoCut;  // it has enough room there
   if (m_WantedOffset.distance < kLeastDistance || isBehindWall)
     return 0.0f;
   return std::clamp((kUsual - m_Boom.length) / (kUsual - kClosest), 0.0f, 1.0f);

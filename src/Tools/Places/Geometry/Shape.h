@@ -16,8 +16,9 @@ struct ShapeVertex
   hkvVec3 normal;
   hkvVec4 tangent;
   hkvVec2 texCoord;
-  int chart = -1;      // index of the vertex's lightmap chart
-  hkvVec2 lightPlace;  // coordinates in that chart, 0..1
+  int chart = -1;                 // index of the vertex's lightmap chart
+  hkvVec2 lightPlace;             // coordinates in that chart, 0..1
+  std::optional<hkvVec3> anchor;  // see VMeshData; by default, its own position
 };
 
 // A lightmap chart: a grid of samples over a surface, with the outer ones on its border.

@@ -148,6 +148,9 @@ private:
   {
     mesh.submeshes.push_back(MakeSubmesh(finish, reach));
     mesh.submeshes.back().firstIndex = static_cast<uint32_t>(mesh.indices.size());
+    const hkvVec2 tile = GetTileSize(finish);
+    if (m_Light)
+      mesh.submeshes.back().userData += FormatString(";TextureDensity=%g,%g", 1 / tile.x, 1 / tile.y);
   }
   void EndSubmesh()
   {
@@ -159,7 +162,10 @@ private:
     mesh.vertices.push_back({vertex.position, vertex.normal, vertex.tangent, vertex.texCoord});
     mesh.boundingBox.ExpandToInclude(vertex.position);
     if (m_Light)
+    {
       mesh.lightmapCoords.push_back(m_Light->GetTexCoord(vertex));
+      mesh.anchors.push_back(vertex.anchor.value_or(vertex.position));
+    }
   }
 
   const BakedLight* m_Light;

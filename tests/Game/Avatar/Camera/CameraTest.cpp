@@ -36,6 +36,7 @@ protected:
     VInput::InjectControl(CT_PAD_START, 0.0f);
   }
 
+  static constexpr float kLow = 230.0f;  // height of something that the camera doesn't take for a wall of the room
   VisBaseEntity_cl* m_Target = Spawn("VisBaseEntity_cl");
 };
 
@@ -416,7 +417,7 @@ TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstAWall)
   constexpr float kClose = 65.0f, kHead = 180.0f, kLargestStep = 12.0f;
   PhysicsScenery scenery;
   scenery.AddFloor();
-  scenery.AddSolidBox({-500, -2000, 0}, {0, 2000, 400});
+  scenery.AddSolidBox({-500, -2000, 0}, {0, 2000, kLow});
   scenery.AddSolidBox({0, -100, 0}, {2000, -50, 400});
   scenery.AddSolidBox({0, 50, 0}, {2000, 100, 400});
   for (const bool usesPad : {false, true})
@@ -640,7 +641,7 @@ TEST_F(CameraTest, TheTargetDisappearsWhereANicheLeavesNoMoreThanItsHairInThePic
   VisRenderContext_cl::GetMainContext()->SetFOV(112.0f, 80.0f);
   PhysicsScenery scenery;
   scenery.AddFloor();
-  scenery.AddSolidBox({-200, -500, 0}, {0, 500, 400});
+  scenery.AddSolidBox({-200, -500, 0}, {0, 500, kLow});
   scenery.AddSolidBox({0, -500, 0}, {200, -35, 400});
   scenery.AddSolidBox({0, 35, 0}, {200, 500, 400});
   for (const auto& [distance, opacity] : {std::pair(400.0f, 1.0f), {36.0f, 0.0f}, {400.0f, 1.0f}})

@@ -150,6 +150,23 @@ TEST_F(SurfaceShadersTest, WhatTheCameraCutsAwayHidesNothing)
   camera.SetCutPlane(VisContextCamera_cl::kNoCut);
 }
 
+// A gap beside the wall would show the sky, or other rooms.
+TEST_F(SurfaceShadersTest, TheRoomSurroundsACameraThatStandsBehindItsWall)
+{
+  VisContextCamera_cl& camera = *GetNode().GetViewContext()->GetCamera();
+  AddStatic({{150, -400, -200}, {900, 400, 200}}, {.name = "plaster", .isRoom = true});
+  camera.SetCutPlane({1.0f, 0.0f, 0.0f, -170.0f});
+  for (float yaw = 0.0f; yaw < 360.0f; yaw += 45.0f)
+  {
+    camera.SetRotationMatrix(hkvEulerUtil::ConvertEulerToMat3_Deg(yaw, 0.0f, 0.0f));
+    DrawFrames();
+    for (const int x : {5, kMiddleX / 2, kMiddleX, kWidth - 5})
+      for (const int y : {5, kMiddleY, kHeight - 5})
+        EXPECT_LT(ReadTexel(*GetNode().GetLinearDepth(), x, y).x, 1.0f) << yaw << " degrees, " << x << " " << y;
+  }
+  camera.SetCutPlane(VisContextCamera_cl::kNoCut);
+}
+
 TEST_F(SurfaceShadersTest, TwoSidedSurfacesAreLitFromTheSideThatIsSeen)
 {
   AddStatic({{-300, -300, -300}, {300, 300, 300}}, {"plaster"});  // the camera is inside
