@@ -138,7 +138,7 @@ void Driver::PounceAround(const VString& text)
 {
   constexpr float kTimeToSettle = 0.4f, kTimeToAppear = 0.6f;  // seconds
   constexpr float kRange = 1000.0f;                            // of a leap, and of the blow after it
-  constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 12;
+  constexpr int kTriesPerLeap = 10, kLeapsPerMiss = 8;
   const std::vector<VString> words = SplitString(text, ' ', true);
   int count = 0;
   auto* enemy = words.size() < 2 ? nullptr : VCast<Enemy>(ResolveObjectReference(words[1].AsChar()));

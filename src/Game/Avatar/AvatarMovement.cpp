@@ -66,8 +66,8 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// The avatar lunges at his victim until he is at arm's length, on the side to which a free way leads. While the player
-// holds the control to drink, he waits there, or he would walk on into the victim.
+// The avatar lunges at his victim until he is at arm's length, on the side to which a free way leads, if necessary
+// after a step aside. While the player holds the control to drink, he waits there, or he would walk on into the victim.
 std::optional<hkvVec3> Avatar::GetWayToVictim() const
 {
   constexpr float kArm = 80.0f;
@@ -84,8 +84,11 @@ std::optional<hkvVec3> Avatar::GetWayToVictim() const
   if (isNear)
     return hkvVec3();
   constexpr float kWithinArm = 0.9f * kArm;
-  const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(*victim);
-  return side ? (way + *side * kWithinArm).GetNormalized() : way.GetNormalized();
+  const InstantKillManager& kills = GetInstantKillManager();
+  if (const std::optional<hkvVec3> side = kills.FindApproach(*victim))
+    return (way + *side * kWithinArm).GetNormalized();
+  const hkvVec3 next = kills.FindStepBeforeApproach(*victim).value_or(victim->GetPosition());
+  return Flatten(next - GetPosition()).GetNormalized();
 }
 
 bool Avatar::MustApproachVictim() const
@@ -93,7 +96,8 @@ bool Avatar::MustApproachVictim() const
   constexpr float kFirstStep = 150.0f;  // a takedown begins with a step from there
   const Enemy* victim = GetSelectionManager()->GetOfferedVictim();
   return victim && CanMove() && m_eMoveState == AvatarMoveState::Normal &&
-         Flatten(victim->GetPosition() - GetPosition()).GetLength() > kFirstStep;
+         (Flatten(victim->GetPosition() - GetPosition()).GetLength() > kFirstStep ||
+          !GetInstantKillManager().FindApproach(*victim));
 }
 
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.

@@ -555,6 +555,33 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
   return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
 }
 
+std::optional<hkvVec3> InstantKillManager::FindStepBeforeApproach(const Enemy& victim) const
+{
+  constexpr float kAngles[] = {30, -30, 50, -50, 70, -70, 90, -90};  // degrees from the straight way
+  constexpr float kSteps[] = {60, 100, 140};
+  constexpr float kFarthest = 80.0f, kTouch = 20.0f;  // from the victim, as in FindApproach
+  constexpr hkvVec3 kHighestStep(0, 0, 26);
+  const hkvVec3 &start = m_pAvatar->GetPosition(), &end = victim.GetPosition();
+  const hkvVec3 ahead = Flatten(end - start).GetNormalized();
+  for (const float step : kSteps)
+    for (const float angle : kAngles)
+    {
+      const hkvVec3 corner = start + RotateAroundUpAxis(ahead, angle) * step;
+      const hkvVec3 side = Flatten(corner - end).GetNormalized(), place = end + side * kFarthest;
+      if (IsWayFree(start, corner) && IsWayFree(corner, place) && IsWayFree(place, end + side * kTouch) &&
+          m_pAvatar->IsCapsuleFreeAt(corner + kHighestStep) &&
+          m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim) && !UvLight::IsLit(corner) &&
+          !UvLight::IsLit(place))
+        return corner;
+    }
+  return std::nullopt;
+}
+
+bool InstantKillManager::CanReach(const Enemy& victim) const
+{
+  return FindApproach(victim) || FindStepBeforeApproach(victim);
+}
+
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
                                         const GrannyEntity* withoutAvatar) const
 {

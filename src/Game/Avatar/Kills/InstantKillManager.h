@@ -82,6 +82,10 @@ public:
   // Prefers a side from which the takedown has room, if there is one nearby.
   using RoomTest = std::function<bool(const hkvVec3& side)>;
   std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start, const RoomTest& hasRoom) const;
+  // Finds a place a step or two aside from which a straight way leads to the victim, past a chair or the post of an
+  // arch. Call this if there is no approach. Returns nothing if there is no such place either.
+  std::optional<hkvVec3> FindStepBeforeApproach(const Enemy& victim) const;
+  bool CanReach(const Enemy& victim) const;  // in a straight line, or after such a step
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
   // avatar or, if there is none, the given character. Places in ultraviolet light don't count.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,

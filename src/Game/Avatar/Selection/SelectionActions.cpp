@@ -172,7 +172,8 @@ bool SelectionManager::ExecuteOnEnemy(Enemy* enemy, uint32_t actions)
   if (!enemy)
     return false;
   if (!(actions & UsableActionType::Drag))
-    return TryActivateSkill(actions & UsableActionType::Drain ? "drain" : "instant_kill", enemy);
+    return GetInstantKillManager().FindApproach(*enemy) &&
+           TryActivateSkill(actions & UsableActionType::Drain ? "drain" : "instant_kill", enemy);
   m_Avatar->StartDragging(enemy);
   return true;
 }

@@ -298,7 +298,7 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
     actions |= UsableActionType::Kill;
   if (CanUseSkill("drain", &enemy, takedownDistance))
     actions |= UsableActionType::Drain;
-  if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
+  if (actions != 0 && !GetInstantKillManager().CanReach(enemy))
     actions = 0;
   // A gift that doesn't reach the one at whom the player looks must not go to another.
   const bool isAimingAtOther = m_IsAnybodyInMiddle && GetDistanceToMiddle(enemy) > kMiddleRadius;

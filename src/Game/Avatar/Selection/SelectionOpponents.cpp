@@ -84,7 +84,7 @@ bool SelectionManager::CanLungeAt(const Enemy& enemy) const
   constexpr float kFewSteps = 200.0f;
   const bool canWalk = m_Avatar->m_eMoveState == AvatarMoveState::Normal && !m_Avatar->IsDragging();
   return canWalk && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill") + kFewSteps &&
-         CanStrikeFromHere(enemy) && GetInstantKillManager().FindApproach(enemy);
+         CanStrikeFromHere(enemy) && GetInstantKillManager().CanReach(enemy);
 }
 
 const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* offered) const

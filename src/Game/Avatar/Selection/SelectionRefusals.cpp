@@ -61,7 +61,7 @@ const char* SelectionManager::ExplainMissedBlow(const Enemy& enemy) const
     return "ui_notice_blow_later";
   if (!CanStrikeFromHere(enemy))
     return "ui_notice_armour";
-  return GetInstantKillManager().FindApproach(enemy) ? nullptr : "ui_notice_no_way";
+  return GetInstantKillManager().CanReach(enemy) ? nullptr : "ui_notice_no_way";
 }
 
 // Returns the ID of a text that tells why there is nobody to strike and nothing to use, or null if the player knows it,
