@@ -270,11 +270,12 @@ public:
   void doAbort() override { VampireVision::RemoveHighlight(*m_Context.enemy); }
 
 private:
+  // True behind a pillar. Behind a crate, his head is seen; legs that shone through it would seem to run through it.
   bool IsBehindWall() const
   {
-    constexpr hkvVec3 kChest(0, 0, 130);
-    const hkvVec3 chest = m_Context.enemy->GetPosition() + kChest;
-    return !AITraceLine(GetMainCamera()->GetPosition(), chest, nullptr, kCollisionMask_Geometry);
+    constexpr hkvVec3 kHead(0, 0, 185);
+    const hkvVec3 head = m_Context.enemy->GetPosition() + kHead;
+    return !AITraceLine(GetMainCamera()->GetPosition(), head, nullptr, kCollisionMask_Geometry);
   }
   // Without a wall between them, the player's character hides the glow like everything else behind him. Through a wall,
   // it is so faint that the wall still shows: in its full strength, the boss seems to run right through a pillar.
