@@ -5,6 +5,7 @@
 #include "Engine/Base/Types/Archive.h"
 #include "Engine/Base/Types/Variables.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/SceneManager.h"
@@ -314,6 +315,10 @@ void VaelDoor::ThinkFunction()
   if (!m_Body)
     return;
   StepTimer(Vision::GetTimer()->GetTimeDifference());
+  const bool givesWay = m_DoorType == DOOR_ROTATING && m_State != DoorState::Closed;
+  const CollisionGroup group = givesWay ? kCollisionGroup_GivesWay : kCollisionGroup_Level;
+  if (m_Body->GetGroup() != group)
+    m_Body->SetGroup(group);
   const hkvVec3 offset = m_OpeningOffset * GetProgress();
   if (m_DoorType == DOOR_MOVING)
     m_Body->IncMotionDelta(m_StartPosition + offset - GetPosition());
