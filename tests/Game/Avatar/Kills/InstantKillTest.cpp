@@ -173,6 +173,19 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
   }
 }
 
+TEST_F(InstantKillTest, HeStepsAsideToGetPastACorner)
+{
+  for (const auto& [end, canReach] : {std::pair(35.0f, true), {500.0f, false}})
+  {
+    m_Avatar->SetPosition({-240, -20, 0});
+    VisStaticMeshInstance_cl* wall = m_Scenery.AddSolidBox({-150, -500, 0}, {-130, end, 250});
+    RunFrames(2);
+    EXPECT_FALSE(GetInstantKillManager().FindApproach(*m_Bill)) << "wall to " << end;
+    EXPECT_EQ(GetInstantKillManager().CanReach(*m_Bill), canReach) << "wall to " << end;
+    wall->DisposeObject();
+  }
+}
+
 TEST_F(InstantKillTest, HeGetsOverTheRopeToHisVictimAndNotBack)
 {
   constexpr float kRope = -130.0f;
