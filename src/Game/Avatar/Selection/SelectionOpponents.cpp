@@ -92,6 +92,8 @@ const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* of
   const auto* victim = VCast<const Enemy>(offered);
   if (victim && victim->IsActive() && victim->m_IsSelectable && !IsUntouchable(victim) && CanLungeAt(*victim))
     return victim;
+  if (!m_WatchedVictim && m_EscapeTimeLeft > 0.0f)  // the press was for the one who has just vanished
+    return nullptr;
   const Enemy* watched = m_WatchedVictim ? m_WatchedVictim.Get() : FindAttackerInView();
   return watched && CanLungeAt(*watched) ? watched : nullptr;
 }
