@@ -173,14 +173,16 @@ bool Avatar::IsBlowOrLeapDue() const
   return IsLeapDue() && m_LateActions & kInteractionActions;
 }
 
-// Such a click strikes, or leaps on if there is nobody to strike. A door or another thing beside him isn't meant.
+// Such a click strikes, or leaps on if there is nobody to strike. Whoever he has leapt to may come into the picture a
+// moment after him. A door or another thing beside him isn't meant.
 void Avatar::ChooseBlowOrLeap()
 {
+  constexpr float kTimeToLeapOn = 0.15f;  // seconds
   if (!IsBlowOrLeapDue() || !CanAct())
     return;
   if (GetSelectionManager()->IsOffered(UsableActionType::Kill))
     m_LateActions &= ~kTeleportActions;
-  else if (!IsBusy())
+  else if (!IsBusy() && !(m_fLateRequestTime > kTimeToLeapOn && GetSelectionManager()->IsBesideLeapVictim()))
     m_LateActions = kTeleportActions;
 }
 

@@ -56,6 +56,7 @@ public:
   // Whom the avatar can strike after a few steps: who was offered when the player pressed the control, somebody at whom
   // he looks, or an attacker near the middle of the picture. Null if there is none.
   const Enemy* FindLungeTarget(const VisTypedEngineObject_cl* offered) const;
+  bool IsBesideLeapVictim() const;             // the avatar could strike the person to whom he has leapt
   void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
   bool IsOffered(uint32_t requested) const;    // whether it would do so
   // True while the prompt of one of these actions is on the screen. It may still fade out.

@@ -98,6 +98,14 @@ const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* of
   return watched && CanLungeAt(*watched) ? watched : nullptr;
 }
 
+bool SelectionManager::IsBesideLeapVictim() const
+{
+  const auto* person = VCast<Enemy>(m_LeaptTo.Get());
+  return person && person->IsActive() && person->m_IsSelectable && !IsUntouchable(person) &&
+         CanUseSkill("instant_kill", person, GetObjectBBoxDistance(*person)) && CanStrikeFromHere(*person) &&
+         GetInstantKillManager().CanReach(*person);
+}
+
 // Returns the nearest attacker in the middle part of the picture, or null: in a fight, nobody aims exactly.
 const Enemy* SelectionManager::FindAttackerInView() const
 {
