@@ -670,14 +670,23 @@ TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
   EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
 }
 
+static constexpr const char* kHostile =
+    "<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>";
+
+// Lets the player's camera follow the target, from its usual place behind him.
+static void FollowFromBehind(VisBaseEntity_cl* target)
+{
+  CameraManager& manager = VaelGame::Get()->GetCameraManager();
+  manager.SwitchModeWithTarget(target, kCameraMode_Walk);
+  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
+  manager.TakeOver();
+}
+
 // The player must see who strikes, even if the camera touches him.
 TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
 {
   LoadHouse("<Assumption name='$ai_isDead'/>");
-  CameraManager& manager = GetGame().GetCameraManager();
-  manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl", {600, 500, 0}), kCameraMode_Walk);
-  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
-  manager.TakeOver();
+  FollowFromBehind(Spawn("VisBaseEntity_cl", {600, 500, 0}));
   Enemy& bill = GetGuard("bill");
   for (const float distance : {10.0f, 70.0f, 170.0f})
   {
@@ -695,13 +704,10 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
 
 TEST_F(GuardTest, TheCameraStepsAsideToShowAnOpponentWhomTheTargetHides)
 {
-  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  LoadHouse(kHostile);
   m_Scenery.AddFloor();
-  CameraManager& manager = GetGame().GetCameraManager();
   VisBaseEntity_cl* target = Spawn("VisBaseEntity_cl", {500, 500, 0});
-  manager.SwitchModeWithTarget(target, kCameraMode_Walk);
-  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
-  manager.TakeOver();
+  FollowFromBehind(target);
   const hkvVec3 eye = GetMainCamera()->GetPosition();
   GetGuard("bill").SetPosition(target->GetPosition() + Flatten(target->GetPosition() - eye).GetNormalized() * 450.0f);
   RunSeconds(1.5f);
@@ -718,13 +724,10 @@ TEST_F(GuardTest, TheCameraStepsAsideToShowAnOpponentWhomTheTargetHides)
 // A charge is over before the camera has stepped aside.
 TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
 {
-  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  LoadHouse(kHostile);
   m_Scenery.AddFloor();
-  CameraManager& manager = GetGame().GetCameraManager();
   VisBaseEntity_cl* target = Spawn("VisBaseEntity_cl", {500, 500, 0});
-  manager.SwitchModeWithTarget(target, kCameraMode_Walk);
-  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
-  manager.TakeOver();
+  FollowFromBehind(target);
   const hkvVec3 way = Flatten(target->GetPosition() - GetMainCamera()->GetPosition()).GetNormalized();
   Enemy& bill = GetGuard("bill");
   bill.SetPosition({500, 900, 0});
@@ -743,13 +746,10 @@ TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
 TEST_F(GuardTest, TheViewFollowsThePlayersHandAtAWallInDanger)
 {
   constexpr float kStep = 12.0f, kCountsPerDegree = 10.0f;  // degrees
-  LoadHouse("<Action name='$setStateForever'><Param name='$stateType' value='kAIStateType_Hostile'/></Action>");
+  LoadHouse(kHostile);
   m_Scenery.AddFloor();
   m_Scenery.AddSolidBox({400, 0, 0}, {469, 1000, 400});
-  CameraManager& manager = GetGame().GetCameraManager();
-  manager.SwitchModeWithTarget(Spawn("VisBaseEntity_cl", {500, 500, 0}), kCameraMode_Walk);
-  manager.GetCurrentMode()->ResetBehindTarget(0.0f, true);
-  manager.TakeOver();
+  FollowFromBehind(Spawn("VisBaseEntity_cl", {500, 500, 0}));
   RunSeconds(1.0f);
   for (float turned = 0.0f; turned < 360.0f; turned += kStep)
   {
