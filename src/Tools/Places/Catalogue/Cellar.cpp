@@ -4,6 +4,7 @@
 #include "Tools/Textures/Noise.h"
 
 #include <cmath>
+#include <span>
 
 namespace
 {
@@ -52,10 +53,13 @@ void AddVault(Shape& shape, float radius, float springing, int ribs)
 
 void AddPilaster(Shape& shape, float height)
 {
+  const size_t firstVertex = shape.vertices.size();
   shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
   shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
   shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
   shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
+  for (ShapeVertex& vertex : std::span(shape.vertices).subspan(firstVertex))
+    vertex.anchor = shape.ToWorld({});  // it belongs to the wall
 }
 
 void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and height of the wall
