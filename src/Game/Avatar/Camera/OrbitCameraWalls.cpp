@@ -162,7 +162,7 @@ std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& st
 {
   constexpr float kSteepest = 0.3f;  // vertical part of a wall's normal
   constexpr float kDepth = 45.0f;    // of what hangs on a wall
-  constexpr float kBack = 30.0f;     // from the middle of the target to his back
+  constexpr float kBack = 20.0f;     // from the middle of the target; no wall is closer, even beside a recessed door
   const hkvVec3 end = start + boom + boom.GetNormalized() * (2.0f * radius);
   const std::optional<VisPhysicsHit_t> hit = GetPhysicsScene()->raycastClosestShape(start, end, kCameraFilter);
   if (!hit || std::abs(hit->normal.z) > kSteepest)

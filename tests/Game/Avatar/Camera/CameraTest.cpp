@@ -214,6 +214,20 @@ TEST_F(CameraTest, LooksOverABarRightBehindACrouchingTarget)
   EXPECT_GT(GetCamera().GetPosition().GetDistanceTo({0, 0, 120}), 120.0f);
 }
 
+// A part of the wall that stays in its place would hide the room.
+TEST_F(CameraTest, TheWallBesideARecessedDoorIsBehindTheCutPlaneToo)
+{
+  constexpr float kWall = -25.0f, kDoor = -32.0f;
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-100, -500, 0}, {kDoor, 500, 400});
+  scenery.AddSolidBox({kDoor, -500, 0}, {kWall, -100, 400});
+  scenery.AddSolidBox({kDoor, 100, 0}, {kWall, 500, 400});
+  RunSeconds(2.0f);
+  EXPECT_TRUE(GetCamera().IsCutAway({kWall + 1.0f, 150, 100}));
+  EXPECT_FALSE(GetCamera().IsCutAway(m_Target->GetPosition()));
+}
+
 // If the target's back is close to a wall, the camera looks over his head, and turns only when the player turns it.
 TEST_F(CameraTest, ShowsWhoeverStandsWithHisBackToAWallAndRests)
 {
