@@ -59,7 +59,7 @@ void AddPilaster(Shape& shape, float height)
   shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
   shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
   for (ShapeVertex& vertex : std::span(shape.vertices).subspan(firstVertex))
-    vertex.anchor = shape.ToWorld({});  // it belongs to the wall
+    vertex.anchor = shape.ToWorld({20, 0, 0});  // behind the wall, so that a camera there never sees its back
 }
 
 void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and height of the wall
@@ -74,7 +74,7 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
   shape.Around(
       kBays,
       [&] {
-        shape.At({radius, 0, 0}, 0, [&] { AddPilaster(shape, height); });
+        shape.At({radius, 0, 0}, 0, [&] { shape.GivingWay([&] { AddPilaster(shape, height); }); });
       },
       180.0f / kBays);
   // The pipes in front of the pilasters.
