@@ -95,6 +95,20 @@ static bool IsWayFree(hkvVec3 start, hkvVec3 end)
   return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
 }
 
+// Returns whether the avatar would walk into ultraviolet light, which ends every takedown. He may walk out of it. His
+// feet don't burn, which reach farther into a cone of light from above than his body.
+static bool LeadsIntoLight(const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr int kSamples = 6;
+  constexpr hkvVec3 kShin(0, 0, 25);
+  if (UvLight::IsLit(start + kShin))
+    return false;
+  for (int i = 1; i <= kSamples; ++i)
+    if (UvLight::IsLit(start + (end - start) * (static_cast<float>(i) / kSamples) + kShin))
+      return true;
+  return false;
+}
+
 // True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
 // count.
 static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
@@ -545,13 +559,16 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
     if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
       return narrowSide;
     if (!isFree(end + side * kNearest) || !IsWayFree(place, end + side * kTouch) || !LeadsPast(end, start, place) ||
-        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place))
+        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place) ||
+        LeadsIntoLight(start, place))
       continue;
     if (isFree(place) && hasRoom(side))
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }
-  const bool isOwnSideOpen = IsWayFree(start, end + ownSide * kTouch) && !UvLight::IsLit(end + ownSide * kNearest);
+  const hkvVec3 nearest = end + ownSide * kNearest;
+  const bool isOwnSideOpen =
+      IsWayFree(start, end + ownSide * kTouch) && !UvLight::IsLit(nearest) && !LeadsIntoLight(start, nearest);
   return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
 }
 
@@ -571,7 +588,7 @@ std::optional<hkvVec3> InstantKillManager::FindStepBeforeApproach(const Enemy& v
       if (IsWayFree(start, corner) && IsWayFree(corner, place) && IsWayFree(place, end + side * kTouch) &&
           m_pAvatar->IsCapsuleFreeAt(corner + kHighestStep) &&
           m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim) && !UvLight::IsLit(corner) &&
-          !UvLight::IsLit(place))
+          !UvLight::IsLit(place) && !LeadsIntoLight(start, corner) && !LeadsIntoLight(corner, place))
         return corner;
     }
   return std::nullopt;

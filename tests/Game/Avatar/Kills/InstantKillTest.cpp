@@ -234,6 +234,21 @@ TEST_F(InstantKillTest, TakedownsLeadToDarkPlaces)
   EXPECT_FALSE(GetInstantKillManager().IsKillAreaFree(post, place, kDistance));
 }
 
+TEST_F(InstantKillTest, HeWalksRoundALightOnTheWayToHisVictim)
+{
+  LoadObjects(
+      "<Object class='VisLightSource_cl' id='15' key='lamp' pos='-140/0/400' ori='0/90/0'><P n='Type' v='Spot'/>"
+      "<P n='Radius' v='480'/><P n='Angle' v='8'/><Component class='UvLight'/></Object>");
+  m_Avatar->SetPosition({-200, 0, 0});
+  RunFrames(2);
+  const InstantKillManager& kills = GetInstantKillManager();
+  ASSERT_FALSE(UvLight::IsLit(m_Avatar->GetPosition()));
+  EXPECT_FALSE(kills.FindApproach(*m_Bill)) << "straight through the light";
+  const std::optional<hkvVec3> corner = kills.FindStepBeforeApproach(*m_Bill);
+  ASSERT_TRUE(corner);
+  EXPECT_TRUE(kills.FindApproach(*m_Bill, *corner)) << corner->x << " " << corner->y;
+}
+
 // An armoured guard carries its energy packs on the back. The player is only offered a blow that succeeds.
 TEST_F(InstantKillTest, AnArmouredGuardCanOnlyBeStruckFromBehindAndWhereThereIsRoom)
 {
