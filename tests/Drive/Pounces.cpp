@@ -43,6 +43,15 @@ std::optional<hkvVec3> FindVisiblePart(const Enemy& enemy)
   return std::nullopt;
 }
 
+// The walking armour can only be struck from behind. With its back to a wall, no leap leads there.
+bool CanBeStruck(const OddPlaces& tour, const Enemy& enemy)
+{
+  constexpr float kBehind = 100.0f;
+  hkvVec3 place = enemy.GetPosition() - enemy.GetDirection() * kBehind;
+  return enemy.GetCharacterType() != kAICharacterType_M17Heavy ||
+         (OddPlaces::FindFloor(place) && tour.CanStandAt(place));
+}
+
 // Puts the enemy at an odd place, and the player at another from which he may leap to him.
 bool PlaceApart(OddPlaces& tour, Enemy& enemy)
 {
@@ -58,6 +67,8 @@ bool PlaceApart(OddPlaces& tour, Enemy& enemy)
     enemy.SetPatrolPath(nullptr);
     enemy.TeleportTo(post, true, true);
     enemy.SetOrientation({tour.ChooseBetween(0.0f, 360.0f), 0.0f, 0.0f});
+    if (!CanBeStruck(tour, enemy))
+      continue;
     enemy.SetGuardPosition(enemy.GetPosition(), enemy.GetDirection(), false);
     tour.PlacePlayer(place);
     return true;

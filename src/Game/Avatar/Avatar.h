@@ -108,8 +108,9 @@ public:
   static hkvVec3 GetCameraRelativeMove(float right, float forward);
   // Direction of the last movement input, in world space.
   const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }
-  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }  // whether he sneaks outside of special moves
-  void SneakWithNextStep() { m_SneaksWithNextStep = true; }        // he stands until the player moves him
+  void SetSneaking(bool isSneaking);                         // whether he sneaks outside of special moves
+  void SneakWithNextStep() { m_SneaksWithNextStep = true; }  // he stands until the player moves him
+  bool SneaksWithNextStep() const { return m_SneaksWithNextStep; }
   bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
   float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
   bool IsLunging() const { return m_IsLunging; }             // towards a victim, who doesn't hear him

@@ -658,12 +658,6 @@ void Avatar::EnterCutsceneMode(bool full)
   m_bShadowLeapPressed = m_IsSneakToggleDue = m_IsGiftDue = false;
   m_LateActions = 0;
   m_fKillHoldTime = kPressIsConsumed;
-  if (std::exchange(m_SneaksWithNextStep,
-                    false))  // he hasn't moved since the last scene, and sneaks after this one, too
-  {
-    m_bSneaking = true;
-    SetMoveType(MOVE_SNEAK);
-  }
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
     selected->Stop();
   GetSkillManager().StopSkill("vampiric_vision");

@@ -159,6 +159,12 @@ void Avatar::MoveInCover()
   Move(way.x, way.y);
 }
 
+void Avatar::SetSneaking(bool isSneaking)
+{
+  m_bSneaking = isSneaking;
+  m_SneaksWithNextStep = false;
+}
+
 bool Avatar::WantsToSneak() const
 {
   return m_bSneaking || GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;

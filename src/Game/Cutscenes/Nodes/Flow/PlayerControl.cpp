@@ -92,7 +92,7 @@ private:
     if (!avatar || avatar->IsInCover())
       return;
     m_MustStandUp = false;
-    m_HasStoodUp = avatar->WantsToSneak();
+    m_HasStoodUp = avatar->WantsToSneak() || avatar->SneaksWithNextStep();
     if (!m_HasStoodUp)
       return;
     avatar->SetSneaking(false);
