@@ -149,8 +149,13 @@ void Driver::TakeDownAround(const VString& countAndGuard)
         FormatString("from %.0f %.0f %.0f at %.0f %.0f %.0f", place.x, place.y, place.z, post.x, post.y, post.z);
     if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
     {
-      if (!VaelGame::Get()->m_Avatar->IsBurningInUvLight() && !UvLight::IsLit(post) && IsShortWalk(place, post))
+      if (VaelGame::Get()->m_Avatar->IsBurningInUvLight() || UvLight::IsLit(post) || !IsShortWalk(place, post))
+        continue;
+      SetDrawing("on");  // without it, rays decide whom the player sees, and leaves stop them
+      RunFrames("10");
+      if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
         Fail("no takedown is offered " + where);
+      SetDrawing("off");
       continue;
     }
     ++offers;
