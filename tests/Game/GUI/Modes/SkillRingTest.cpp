@@ -53,6 +53,22 @@ TEST_F(SkillRingTest, PointsWhereTheStickOrTheMousePoints)
   EXPECT_EQ(TextOf("hotkey"), "Key: 4");
 }
 
+TEST_F(SkillRingTest, AMovementThatStillTurnsTheViewChoosesNothing)
+{
+  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 1.0f);
+  for (int i = 0; i < 12; ++i)
+  {
+    VInput::InjectMouseMove(20.0f, -5.0f);
+    RunSeconds(kFrameTime);
+  }
+  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 0.0f);
+  ASSERT_EQ(GetMode(), "SkillRingMode");
+  EXPECT_EQ(GetRing().GetCurrentSlot(), GetSkills().GetSelectedSkill()->m_iSlot);
+  RunSeconds(0.1f);
+  PointAt("4sk");
+  EXPECT_EQ(GetRing().GetCurrentSlot(), 4);
+}
+
 TEST_F(SkillRingTest, TakesOnlyWhatIsLearned)
 {
   Open();

@@ -189,7 +189,8 @@ TEST_F(RequestsTest, ATacticAppointsTheGuardWithTheShortestWay)
   EXPECT_EQ(FindOrCreateTacticInstance(tactics, GetContext("bill"), kAITacticType_Invalid), nullptr);
   RunSeconds(2.9f);
   EXPECT_EQ(GetKnowledge(GetGuard("tom")).lkpInspectorRole, kAITacticRole_Candidate);
-  RunSeconds(0.5f);
+  while (GetKnowledge(GetGuard("tom")).lkpInspectorRole == kAITacticRole_Candidate)
+    RunFrames();  // their ways are measured in the background
   EXPECT_EQ(GetKnowledge(GetGuard("bill")).lkpInspectorRole, kAITacticRole_Appointed);
   EXPECT_EQ(GetKnowledge(GetGuard("tom")).lkpInspectorRole, kAITacticRole_None);
 
