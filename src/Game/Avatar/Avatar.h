@@ -332,6 +332,7 @@ private:
   bool m_HasPressActed = false;      // that press has begun a leap or a drink, so a miss after it needs no notice
 
   // Movement
+  static constexpr float kFullPush = 0.8f;  // of the stick, from which on he runs
   hkvVec3 m_vDesiredMove;
   bool m_bSneaking = false;  // chosen by the player, or by a cutscene
   float m_fTimeSinceSneaking = 0.0f;

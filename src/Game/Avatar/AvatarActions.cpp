@@ -624,15 +624,17 @@ void Avatar::OnSneakTogglePressed()
 }
 
 // Sneaking has one pace only, so a press of the running control while he moves makes the avatar get up and run. If he
-// has held it since before he chose to sneak, he must press it again; after a cover, the avatar only crouches by
-// himself.
+// has held it since before he chose to sneak, he must press it again. After a cover, the avatar only crouches by
+// himself, and gets up as soon as the player runs, also with a stick that is pushed fully.
 void Avatar::StandUpToRun()
 {
   const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;
+  const bool isRunning = GetInputMap()->GetMovementAxes(true).GetLength() >= kFullPush;
   if (!isHeld || !WantsToSneak())
     m_IsRunReleased = !isHeld;
-  else if ((m_IsRunReleased || !m_bSneaking) && m_vDesiredMove != hkvVec3() &&
-           m_eMoveState == AvatarMoveState::Normal && IsFree() && FindRoomToStand())
+  const bool mayStandUp = !m_bSneaking || (isHeld && m_IsRunReleased);
+  if (isRunning && mayStandUp && WantsToSneak() && m_eMoveState == AvatarMoveState::Normal && IsFree() &&
+      FindRoomToStand())
     OnSneakTogglePressed();
 }
 

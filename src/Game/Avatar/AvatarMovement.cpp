@@ -103,7 +103,7 @@ bool Avatar::MustApproachVictim() const
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
-  const float fullPush = IsSneaking() ? 0.2f : 0.8f;
+  const float fullPush = IsSneaking() ? 0.2f : kFullPush;
   const float walkShare = GetWalkSpeed() / GetRunSpeed();
   StopAiming(false);
   if (!m_vDesiredMove.IsZero() && std::exchange(m_SneaksWithNextStep, false))

@@ -244,6 +244,39 @@ TEST_F(AvatarMovementTest, WhoPressesRunWhileHeSneaksGetsUpAndRuns)
   Release({"CT_KB_W", "CT_KB_LSHIFT"});
 }
 
+TEST_F(AvatarMovementTest, GetsUpBesideALowWallAsSoonAsThePlayerRuns)
+{
+  m_Scenery.AddSolidBox({-100, -500, 0}, {-40, 500, 80});
+  const struct
+  {
+    const char* name;
+    std::initializer_list<const char*> controls;
+    float push;
+    bool hasChosenToSneak;
+    bool getsUp;
+  } kCases[] = {{"walking keys", {"CT_KB_A"}, 1.0f, false, false},
+                {"running keys", {"CT_KB_A", "CT_KB_LSHIFT"}, 1.0f, false, true},
+                {"stick", {"CT_PAD_LEFT_STICK_X"}, -1.0f, false, true},
+                {"stick pushed lightly", {"CT_PAD_LEFT_STICK_X"}, -0.5f, false, false},
+                {"stick after a choice", {"CT_PAD_LEFT_STICK_X"}, -1.0f, true, false}};
+  for (const auto& [name, controls, push, hasChosenToSneak, getsUp] : kCases)
+  {
+    m_Avatar->PlaceAt({});
+    m_Avatar->SetSneaking(hasChosenToSneak);
+    CoverCandidate cover;
+    cover.isValid = true;
+    cover.wallNormal = {1, 0, 0};
+    m_Avatar->StartCoverMove(cover, true);
+    RunSeconds(1.5f);
+    EXPECT_TRUE(m_Avatar->WantsToSneak()) << name;
+    Press(controls, push);
+    RunSeconds(0.3f);
+    EXPECT_EQ(m_Avatar->WantsToSneak(), !getsUp) << name;
+    Release(controls);
+    RunSeconds(0.2f);
+  }
+}
+
 TEST_F(AvatarMovementTest, RunsAwayWhileASceneTurnsHim)
 {
   const hkvVec3 start = m_Avatar->GetPosition();
