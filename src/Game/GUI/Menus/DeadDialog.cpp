@@ -23,6 +23,7 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
+  bool QuickLoad();
   void Choose(const VString& name);
   static void Continue();
   static void OpenLoadMenu();
@@ -60,12 +61,22 @@ void DeadDialog::OnMenuTick(float /*seconds*/)
   // No fight needs the control of the quick save, so it counts at once.
   const bool isQuickLoad =
       IsTriggered(kTrigger_QuickLoad) || (isUnnoticed && GetInputMap()->IsHeldBack(kTrigger_QuickLoad));
-  if (isQuickLoad && VaelGame::Get()->GetSaves().QuickLoad())
+  if (isQuickLoad && QuickLoad())
     return;
   const MenuChoice choice = NavigateMenu(m_Entries, true, false, true);
   MoveAcceptHint(m_Entries);
   if (choice.confirmed)
     Choose(choice.name);
+}
+
+// The HUD shows no texts while the avatar is dead, so a refusal takes the place of the cause of his death.
+bool DeadDialog::QuickLoad()
+{
+  SaveGames& saves = VaelGame::Get()->GetSaves();
+  const char* refusal = saves.GetQuickLoadRefusal();
+  if (refusal)
+    Items().Require("cause").SetTextId(refusal);
+  return !refusal && saves.QuickLoad();
 }
 
 void DeadDialog::Choose(const VString& name)

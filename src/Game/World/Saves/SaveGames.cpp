@@ -296,14 +296,17 @@ bool SaveGames::LoadGame(int slot)
   return true;
 }
 
-bool SaveGames::QuickLoad()
+const char* SaveGames::GetQuickLoadRefusal() const
 {
   std::error_code error;
-  const char* refusal = nullptr;
   if (m_Game.m_ChallengeMode)
-    refusal = "ui_menu_load_notnow";
-  else if (!std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error))
-    refusal = "ui_menu_load_none";
+    return "ui_menu_load_notnow";
+  return std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error) ? nullptr : "ui_menu_load_none";
+}
+
+bool SaveGames::QuickLoad()
+{
+  const char* refusal = GetQuickLoadRefusal();
   if (!refusal)
     return LoadGame(kSaveSlot_Quick);
   ReportEvent(refusal);

@@ -34,8 +34,9 @@ public:
   void UpdateAutoSave();                                        // saves as soon as the player is in control
 
   // Loading
-  bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
-  bool QuickLoad();           // returns false if there is no quick save, and in a challenge, which saves nothing
+  bool LoadGame(int slot);  // checks the file at once; the scene changes at the end of the frame
+  bool QuickLoad();         // returns false if there is no quick save, and in a challenge, which saves nothing
+  const char* GetQuickLoadRefusal() const;  // text id of the reason; null if QuickLoad can load
   bool PerformPendingLoad();  // returns true if a load was pending; it then replaces any other change of scene
   bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
 
