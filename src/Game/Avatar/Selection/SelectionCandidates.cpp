@@ -129,7 +129,7 @@ bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
 }
 
 // A player who has come up to a calm guard wants the guard, and not the bottle on the desk beside him, unless he looks
-// at it.
+// at it. The same is true for a guard whom he has confused, wherever the avatar faces.
 SelectionPriority SelectionManager::GetPriority(const SelectionCandidate& candidate) const
 {
   const VisTypedEngineObject_cl* object = candidate.object.Get();
@@ -137,7 +137,7 @@ SelectionPriority SelectionManager::GetPriority(const SelectionCandidate& candid
   const bool isVictim = enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain);
   if (isVictim && IsMeantByBlow(*enemy))
     return SelectionPriority::Opponent;
-  const bool isAtHand = isVictim && IsAhead(enemy->GetPosition());
+  const bool isAtHand = isVictim && (enemy->GetState() == kEnemyState_Confused || IsAhead(enemy->GetPosition()));
   return isAtHand || (m_IsOpponentInReach && IsUnderCrosshair(object)) ? SelectionPriority::Watched
                                                                        : SelectionPriority::Normal;
 }
@@ -151,12 +151,16 @@ bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) cons
          !IsUnderCrosshair(candidate.object.Get());
 }
 
-// A player who looks at an attacker doesn't mean the door beside that one. The goal, to which he may be fleeing, counts
-// all the same.
-bool SelectionManager::IsBesideAttacker(const SelectionCandidate& candidate) const
+// A player who looks at somebody whom he could strike after a few steps means that one, and not the thing beside him,
+// even if no way leads there. An attacker counts from farther away, except before the goal, to which the player may be
+// fleeing. He can always use what he looks at.
+bool SelectionManager::IsBesideWatched(const VisTypedEngineObject_cl* object) const
 {
-  const VisTypedEngineObject_cl* object = candidate.object.Get();
-  return m_WatchedAttacker && !VCast<Enemy>(object) && !IsGoal(object) && !IsUnderCrosshair(object);
+  const Enemy* watched = m_WatchedVictim.Get();
+  const auto* person = VCast<Enemy>(object);
+  if (!watched || (person ? GetDistanceToMiddle(*person) <= kMiddleRadius : IsUnderCrosshair(object)))
+    return false;
+  return IsFewStepsAway(*watched) || (m_WatchedAttacker && !IsGoal(object));
 }
 
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
@@ -170,7 +174,7 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
   constexpr float kBorder = 0.05f;  // fraction of the picture
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
   if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, kBorder) ||
-                                      IsBehindFighter(candidate) || IsBesideAttacker(candidate)))
+                                      IsBehindFighter(candidate) || IsBesideWatched(candidate.object.Get())))
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());
   if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))

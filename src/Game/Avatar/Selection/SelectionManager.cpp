@@ -307,7 +307,7 @@ void SelectionManager::KeepShownChoices()
     const bool isRead = m_Time >= m_HighlightTime + kTimeToRead;
     const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead && !IsGoal(object);
     const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
-                             (m_IsOpponentNear || m_WatchedAttacker) && !IsGoal(object);
+                             (IsBesideWatched(object) || (m_IsOpponentNear && !IsGoal(object)));
     const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
     if (hasPrompt && !isUnread)
       m_Shown[index] = {slot, m_Time, isRead};

@@ -107,6 +107,7 @@ private:
   // Opponents (SelectionOpponents.cpp)
   void LookForOpponents();
   bool IsWatched(const Enemy& enemy, float radius) const;
+  bool IsFewStepsAway(const Enemy& enemy) const;  // or nearer
   bool CanLungeAt(const Enemy& enemy) const;
   bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
   void FindWatched();
@@ -133,7 +134,7 @@ private:
   float GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const;
   bool GetObjectPosition(SelectionCandidate& candidate) const;
   bool IsBehindFighter(const SelectionCandidate& candidate) const;
-  bool IsBesideAttacker(const SelectionCandidate& candidate) const;
+  bool IsBesideWatched(const VisTypedEngineObject_cl* object) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
   bool IsWallBlocked(const VaelLedge::ClimbPositions& places) const;

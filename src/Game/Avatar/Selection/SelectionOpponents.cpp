@@ -79,12 +79,16 @@ const Enemy* SelectionManager::GetOfferedVictim() const
   return isTakedown && !(slot.actions & UsableActionType::Overwrite) ? VCast<Enemy>(slot.object.Get()) : nullptr;
 }
 
+bool SelectionManager::IsFewStepsAway(const Enemy& enemy) const
+{
+  constexpr float kFewSteps = 200.0f;  // before a blow reaches him
+  return GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill") + kFewSteps;
+}
+
 bool SelectionManager::CanLungeAt(const Enemy& enemy) const
 {
-  constexpr float kFewSteps = 200.0f;
   const bool canWalk = m_Avatar->m_eMoveState == AvatarMoveState::Normal && !m_Avatar->IsDragging();
-  return canWalk && GetObjectBBoxDistance(enemy) <= GetSkillRange("instant_kill") + kFewSteps &&
-         CanStrikeFromHere(enemy) && GetInstantKillManager().CanReach(enemy);
+  return canWalk && IsFewStepsAway(enemy) && CanStrikeFromHere(enemy) && GetInstantKillManager().CanReach(enemy);
 }
 
 const Enemy* SelectionManager::FindLungeTarget(const VisTypedEngineObject_cl* offered) const

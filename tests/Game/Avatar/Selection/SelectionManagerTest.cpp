@@ -291,7 +291,8 @@ TEST_F(SelectionManagerTest, WhoHasTurnedToAnotherEnemyNoLongerMeansTheLastOne)
   GetInstantKillManager().Reset();
 }
 
-TEST_F(SelectionManagerTest, ACalmGuardWithinReachComesBeforeTheThingBesideHim)
+// Somebody a few steps away has no prompt yet, but a click takes the avatar to him.
+TEST_F(SelectionManagerTest, ACalmGuardComesBeforeTheThingBesideHim)
 {
   GetGameGlobals()->SetFlag("skill_instant_kill");
   m_Avatar->GetSkillManager().UpdateValues();
@@ -303,16 +304,26 @@ TEST_F(SelectionManagerTest, ACalmGuardWithinReachComesBeforeTheThingBesideHim)
   {
     hkvVec3 guard, thing;
     const VisTypedEngineObject_cl* choice;
-  } kPlaces[] = {{{170, 80, 0}, kBesideCrosshair, guard},
-                 {{170, 80, 0}, kUnderCrosshair, thing},
-                 {{30, 180, 0}, kBesideCrosshair, thing}};
-  for (const auto& places : kPlaces)
+  } kPlaces[] = {{{170, 80, 0}, kBesideCrosshair, guard}, {{170, 80, 0}, kUnderCrosshair, thing},
+                 {{30, 180, 0}, kBesideCrosshair, thing}, {{380, 0, 150}, kBesideCrosshair, nullptr},
+                 {{380, 0, 150}, kUnderCrosshair, thing}, {{900, 0, 150}, kBesideCrosshair, thing}};
+  for (const bool isGoal : {false, true})
   {
-    guard->SetPosition(places.guard);
-    thing->SetPosition(places.thing);
-    RunSeconds(0.5f);
-    EXPECT_EQ(GetSelection().GetHighlightedObject(), places.choice) << "place " << &places - kPlaces;
+    for (const auto& places : kPlaces)
+    {
+      guard->SetPosition(places.guard);
+      thing->SetPosition(places.thing);
+      if (isGoal)
+        GetGame().UpdateMissionGoalPosition("thing", "", places.thing);
+      RunSeconds(0.8f);
+      EXPECT_EQ(GetSelection().GetHighlightedObject(), places.choice) << "place " << &places - kPlaces;
+    }
   }
+  guard->SetPosition({30, 180, 0});
+  thing->SetPosition(kBesideCrosshair);
+  guard->SetConfused(10.0f, false);
+  RunSeconds(0.8f);
+  EXPECT_EQ(GetSelection().GetHighlightedObject(), guard);
   GetInstantKillManager().Reset();
 }
 
