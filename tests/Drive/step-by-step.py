@@ -170,8 +170,8 @@ class PadGame(Game):
         os.mkfifo(self.folder / "script")
         writer = os.open(self.folder / "script", os.O_RDWR)  # the game inherits it, so the pipe stays open between steps
         self.launch("game", ["build/release/VaelDrive", "--user", self.folder, "--stumble", "on", "--set",
-                             f"Screen.Width={SIZE[0]}", "--set", f"Screen.Height={SIZE[1]}", self.folder / "script"],
-                    pass_fds=[writer])
+                             "Debug=false", "--set", f"Screen.Width={SIZE[0]}", "--set", f"Screen.Height={SIZE[1]}",
+                             self.folder / "script"], pass_fds=[writer])
         self.write(["opening on", "draw off"])
         self.do("wait 4")
 

@@ -305,7 +305,7 @@ TEST_F(HudTest, NoElementCoversAnother)
     for (const char* name : {"Bloodpoints", "ShadowLeap", "DamageOverTime", "AiZoneState", "Progressbar", "XpProgress",
                              "SkillSelector", "ShadowLeap_Help"})
       show(name);
-    show("AiStateMessage", "TEXT", GetLongestText("notice_"));
+    show("AiStateMessage", "TEXT", GetLongestText("ui_notice_"));
     show("EventText", "TEXT", reward + "\r\n" + reward + "\r\n" + reward);
     show("DialogSubtitle", "TEXT", GetLongestText("dlg_"));
     show("TutorialMessage", "TEXT", GetLongestText("infotext_"));
