@@ -132,8 +132,10 @@ void OperateSkills(const ConsoleArgs& args)
     if (skill->m_bActive)
       active += " " + skill->m_Id;
   const IVTimer& timer = *Vision::GetTimer();
-  ConsolePrint("blood %i, active:%s, time %.2f", avatar.m_Blood.BloodPoints,
-               active.IsEmpty() ? " none" : active.AsChar(), timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f);
+  const Skill* inHand = skills.GetSelectedSkill();
+  ConsolePrint("blood %i, active:%s, time %.2f, in hand: %s", avatar.m_Blood.BloodPoints,
+               active.IsEmpty() ? " none" : active.AsChar(), timer.GetSlowMotion() ? timer.GetSlowMotionScale() : 1.0f,
+               inHand ? inHand->m_Id.AsChar() : "none");
 }
 
 void PrintHealth(const ConsoleArgs&)
@@ -162,7 +164,7 @@ void RegisterHudCommands()
   new AvatarCommand(
       "drive_skills",
       "[SKILL TARGET]: use that skill on the target, without a control; then tell the avatar's blood, the "
-      "active skills and the speed of time",
+      "active skills, the speed of time and the skill in hand",
       OperateSkills);
   new AvatarCommand("drive_health", "print the avatar's hit points", PrintHealth);
   new ConsoleCommand("drive_hud",

@@ -4,7 +4,6 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -15,9 +14,7 @@ std::optional<AvatarProgress> GetAvatarProgress()
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return std::nullopt;
-  const Skill* selected = avatar->GetSkillManager().GetSelectedSkill();
-  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, selected ? selected->m_iSlot : 0,
-                        avatar->m_DpadSkillSlots};
+  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, avatar->GetSkillManager().GetChoice()};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -55,9 +52,7 @@ static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
   avatar.m_Experience = carried.experience;
   avatar.m_Blood.BloodPoints =
       std::max(avatar.m_Blood.BloodPoints, carried.bloodPoints);  // the avatar doesn't lose blood between levels
-  avatar.m_DpadSkillSlots = carried.quickSlots;
-  bool hasChanged = false;
-  avatar.GetSkillManager().SelectSkillBySlot(carried.selectedSkillSlot, hasChanged);
+  avatar.GetSkillManager().ChooseAgain(carried.skills);
 }
 
 static void RecordLevelReached(const CampaignLevel& level, const Avatar* avatar)

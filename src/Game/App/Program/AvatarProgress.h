@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Game/Avatar/AvatarProperties.h"
+#include "Game/Avatar/Skills/SkillManager.h"
 
-#include <array>
 #include <optional>
 
 struct CampaignLevel;
@@ -12,8 +12,7 @@ struct AvatarProgress
 {
   ExperienceAccount experience;
   int bloodPoints = 0;
-  int selectedSkillSlot = 0;  // 0 for none
-  std::array<int, 4> quickSlots{};
+  SkillManager::Choice skills;
 };
 
 std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar

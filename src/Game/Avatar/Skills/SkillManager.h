@@ -4,6 +4,7 @@
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 
+#include <array>
 #include <map>
 #include <memory>
 #include <vector>
@@ -38,6 +39,14 @@ public:
     VString m_Icon;
   };
 
+  // The player's choice of skills. It can be carried over to another avatar.
+  struct Choice
+  {
+    std::vector<VString> bought;
+    int selectedSlot = 0;  // 0 for none
+    std::array<int, 4> quickSlots{};
+  };
+
   explicit SkillManager(Avatar& avatar);
   ~SkillManager() override;
   void LoadSkills();  // call this once
@@ -69,8 +78,11 @@ public:
   const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
   bool IsLearned(std::string_view name) const { return GetValue(name) != 0.0f; }
   bool CanLearnSkill(std::string_view name) const;
-  bool CanBuyAnySkill() const;           // true if the player can learn a skill that costs points
-  bool LearnSkill(const VString& name);  // subtracts the points from the avatar's skill points
+  bool CanBuyAnySkill() const;                   // true if the player can learn a skill that costs points
+  bool LearnSkill(const VString& name);          // subtracts the points from the avatar's skill points
+  bool LearnSkills(std::vector<VString> names);  // in any order; returns true if it has learned at least one
+  Choice GetChoice() const;
+  void ChooseAgain(const Choice& choice);  // costs points for what is not learned yet
   int GetLearnableSkillPoints(std::string_view name) const;
   VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;

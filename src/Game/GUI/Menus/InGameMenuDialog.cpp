@@ -11,6 +11,7 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/MenuDialog.h"
+#include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
@@ -147,6 +148,5 @@ void InGameMenuDialog::OpenLoadSaveMenu(bool isSaving)
 
 void InGameMenuDialog::RequestReplay()
 {
-  if (const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName))
-    GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
+  GetGameModeManager()->FindMode<ChallengeIntroMode>()->TryAgain();
 }

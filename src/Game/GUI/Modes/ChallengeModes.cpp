@@ -59,14 +59,43 @@ void ChallengeMode::OnLeave(GameMode* /*next*/)
 
 // Intro
 
-// The gifts of the story don't come along. The player must not find that out in front of a guard.
-static void ShowPointsForGifts(VDialog& dialog)
+// The first point was spent before the challenge.
+static bool HasBoughtGifts()
 {
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  return avatar && avatar->GetSkillManager().GetSpentSkillPoints() > 1;
+}
+
+bool ChallengeIntroMode::KeepsGifts() const
+{
+  return m_LastChoice && !HasBoughtGifts();
+}
+
+// The gifts of the story don't come along. The player must not find that out in front of a guard.
+void ChallengeIntroMode::ShowGifts()
+{
+  VMenuItemCollection& items = m_Dialog->Items();
+  if (KeepsGifts())
+  {
+    items.Require("gifts").SetTextId("ui_challenge_gifts_kept");
+    items.Require("help").SetTextId("ui_help_challenge_gifts_kept");
+    return;
+  }
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   const int points = avatar ? avatar->m_Experience.UnusedSkillPoints : 0;
   if (points > 0)
-    dialog.Items().Require("gifts").SetText(
+    items.Require("gifts").SetText(
         GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_gifts", FormatString("%i", points).View()));
+}
+
+void ChallengeIntroMode::TryAgain()
+{
+  const CampaignLevel* level = GetPlayedLevel();
+  if (!level)
+    return;
+  if (HasBoughtGifts())
+    m_LastChoice = VaelGame::Get()->m_Avatar->GetSkillManager().GetChoice();
+  GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
 }
 
 // The texts of both screens can't be read over each other.
@@ -79,7 +108,7 @@ void ChallengeIntroMode::OnEnter()
 {
   if (VDialog* dialog = Open("GUI\\Dialogs\\ChallengeIntro.xml"))
   {
-    ShowPointsForGifts(*dialog);
+    ShowGifts();
     dialog->SetVisible(!IsBehindLoadingScreen());
   }
   GetVaelApp()->m_HoldsLoadingScreen = false;
@@ -114,7 +143,7 @@ void ChallengeIntroMode::ProcessInput()
   if (IsTriggered(kTrigger_Confirm))
   {
     PlayConfirmVibration();
-    GetGameModeManager()->SwitchMode(kGameMode_Play);
+    Begin();
   }
   else if (IsTriggered(kTrigger_Pause) || IsTriggered(kTrigger_Back))
   {
@@ -127,6 +156,14 @@ void ChallengeIntroMode::ProcessInput()
     FindSkillMenuMode()->m_ReturnsToChallengeIntro = true;
     GetGameModeManager()->SwitchMode(kGameMode_SkillMenu);
   }
+}
+
+void ChallengeIntroMode::Begin()
+{
+  if (Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && KeepsGifts())
+    avatar->GetSkillManager().ChooseAgain(*m_LastChoice);
+  m_LastChoice.reset();
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
 }
 
 void ChallengeIntroMode::OnLeave(GameMode* next)
@@ -143,13 +180,6 @@ static bool HasWon()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   return avatar && (avatar->IsAlive() || CountGuardsLeft() == 0);
-}
-
-// The next try gives back what they have cost. The first point was spent before the challenge.
-static bool HasBoughtGifts()
-{
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->GetSkillManager().GetSpentSkillPoints() > 1;
 }
 
 static void ReturnToMainMenu()
@@ -172,7 +202,7 @@ void ChallengeExtroMode::OnEnter()
   ShowGuardsLeft(*m_Dialog);
   if (const char* harm = VaelGame::Get()->m_Avatar ? VaelGame::Get()->m_Avatar->m_Health.m_LastHarmTextId : nullptr)
     m_Dialog->Items().Require("remark").SetTextId(harm);
-  m_Dialog->Items().Require("help").SetTextId(HasBoughtGifts() ? "ui_help_retry_gifts" : "ui_help_retry");
+  m_Dialog->Items().Require("help").SetTextId("ui_help_retry");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
     SetChallengeTimeText("ui_challenge_time_record", m_Dialog, "time2", progress.bestTime);
@@ -230,9 +260,8 @@ void ChallengeExtroMode::ProcessInput()
   if (!goesBack && !isConfirmed && !startsAgain)
     return;
   PlayConfirmVibration();
-  const CampaignLevel* level = GetPlayedLevel();
-  if (level && !goesBack && startsAgain)
-    GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
+  if (GetPlayedLevel() && !goesBack && startsAgain)
+    GetGameModeManager()->FindMode<ChallengeIntroMode>()->TryAgain();
   else
     ReturnToMainMenu();
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/GameMode.h"
+
+#include <optional>
 
 class VDialog;
 struct CampaignLevel;
@@ -24,7 +27,8 @@ protected:
   VSmartPtr<VDialog> m_Background;
 };
 
-// The screen before a challenge. The player can open the skill menu from here.
+// The screen before a challenge. The player can open the skill menu from here. After a try, he keeps the gifts that he
+// had chosen for it, unless he chooses others.
 class ChallengeIntroMode : public ChallengeMode
 {
   V_DECLARE_CLASS
@@ -34,6 +38,14 @@ public:
   void Update() override;
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
+  void TryAgain();  // starts the current challenge again; no effect in other levels
+
+private:
+  bool KeepsGifts() const;
+  void ShowGifts();
+  void Begin();
+
+  std::optional<SkillManager::Choice> m_LastChoice;  // is made again when the challenge begins
 };
 
 // The screen after a challenge: success with the time and possibly a new record, or failure.

@@ -181,19 +181,14 @@ int SkillsTreeDialog::GetLearnAllCost() const
   return cost;
 }
 
-// Learns all skills of the tree. Several passes may be necessary, because a skill may come before the one that it
-// depends on.
 void SkillsTreeDialog::LearnAll()
 {
   SkillManager* skills = FindSkillManager();
   if (!skills)
     return;
-  std::vector<VString> unlearned = GetUnlearned(m_Icons, *skills);
-  const size_t count = unlearned.size();
-  while (std::erase_if(unlearned, [skills](const VString& name) { return skills->LearnSkill(name); }) > 0)
-    UpdateIcons();
-  if (unlearned.size() < count)
+  if (skills->LearnSkills(GetUnlearned(m_Icons, *skills)))
     PlayMenuSound(kSound_Learn);
+  UpdateIcons();
   if (m_Owner && m_Marker->IsEnabled() && m_Icons.GetCurrentItem())
     OnIconFocused(m_Icons.GetCurrentItem()->GetIDName(), false);  // the focused skill can't be learned any more
 }
