@@ -41,14 +41,14 @@ void RunJobs(const SoundJobs& jobs)
 // A line with a subtitle lasts until the player has read it and looked at the speaker.
 Wave SpeakLine(const RecipeBook& book, const std::string& textId, const std::string& text)
 {
-  constexpr float kTimeToLook = 1.2f;                         // a factor of the reading time
+  constexpr float kLengthPerReadingTime = 1.2f;
   const std::string words = text.substr(text.find('}') + 1);  // without the text ID of the speaker's name
   const bool shouts = text.find('!') != text.npos;
   SoundDice dice(SoundDice::GetSeed(textId));
   Wave wave = Speak(book.GetSpeaker(textId), Mutter(words), shouts ? 0.85f : 0.35f, shouts ? 1.25f : 1, dice);
   TrimSilence({&wave});
   SetLoudness({&wave}, shouts ? -13 : -16, LoudnessSpan::LoudestMoment);
-  const float readingTime = textId.starts_with("dlg_") ? EstimateReadingTime(words) * kTimeToLook : 0;
+  const float readingTime = textId.starts_with("dlg_") ? EstimateReadingTime(words) * kLengthPerReadingTime : 0;
   wave.resize(std::max(wave.size() + ToSamples(book.GetRest(textId)), ToSamples(readingTime)));
   return wave;
 }
