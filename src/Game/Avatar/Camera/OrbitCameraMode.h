@@ -90,7 +90,7 @@ private:
   void SnapPosition();  // keeps the distance, which may just be changing
 
   // OrbitCameraWalls.cpp
-  std::optional<Wall> FindWall(const hkvVec3& start, const hkvVec3& boom, float radius) const;
+  std::optional<Wall> FindWall(const hkvVec3& start, const hkvVec3& boom, float free, float radius) const;
   void StayOutOfWalls();
   hkvVec3 FindBoomStart(const hkvVec3& center, float radius);
   hkvVec3 GetWayFromSideWall() const;

@@ -124,9 +124,9 @@ void OrbitCameraMode::StayOutOfWalls()
   const hkvVec3 boom = usual + GetWayFromSideWall() - start;
 
   const float free = CameraSweepFraction(start, boom, radius);
-  const std::optional<Wall> wall = free < 1.0f ? FindWall(start, boom, radius) : std::nullopt;
-  // In a takedown, the player watches the two, and not the room.
-  ChooseClearShare(GetInstantKillManager().HoldsAvatar() ? 1.0f : FindClearShare(start, boom, free));
+  const std::optional<Wall> wall = free < 1.0f ? FindWall(start, boom, free, radius) : std::nullopt;
+  // The frame of a door is drawn farther back, too. In a takedown, the player watches the two, and not the room.
+  ChooseClearShare(wall || GetInstantKillManager().HoldsAvatar() ? 1.0f : FindClearShare(start, boom, free));
   const float longest =
       std::min(wall ? FindShareBehindWall(*wall, start, boom, free, radius) : free, m_Boom.clearShare);
   m_Boom.freeSeconds = longest < m_Boom.share ? 0.0f : m_Boom.freeSeconds + m_FrameSeconds;
@@ -155,20 +155,38 @@ static bool IsBroad(const hkvVec3& point, const hkvVec3& normal)
   return goesOn(up) && (goesOn(aside) || goesOn(-aside));
 }
 
+// Returns the surface that stops a sphere, also when only its edge is in the way.
+static std::optional<VisPhysicsHit_t> FindSurface(const hkvVec3& start, const hkvVec3& motion, float radius)
+{
+  constexpr float kInside = 1.0f;
+  const NxScene& physics = *GetPhysicsScene();
+  const hkvVec3 direction = motion.GetNormalized();
+  const hkvVec3 reach = motion + direction * (2.0f * radius);
+  if (const std::optional<VisPhysicsHit_t> hit = physics.raycastClosestShape(start, start + reach, kCameraFilter))
+    return hit;
+  const std::vector<NxSweepHit> edges = physics.linearCapsuleSweep({start, start, radius}, motion, kCameraFilter);
+  if (edges.empty())
+    return std::nullopt;
+  const hkvVec3 way = edges[0].point - edges[0].normal * kInside - start;
+  const hkvVec3 beside = start + way - direction * way.Dot(direction);
+  return physics.raycastClosestShape(beside, beside + reach, kCameraFilter);
+}
+
 // Returns the cut plane for the wall behind the target, if the boom meets one. What hangs on the wall is behind the
-// plane, but no part of the target.
-std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom,
+// plane, but no part of the target. Where the boom would be too short to show him, as in a doorway, anything upright
+// counts as a wall.
+std::optional<OrbitCameraMode::Wall> OrbitCameraMode::FindWall(const hkvVec3& start, const hkvVec3& boom, float free,
                                                                float radius) const
 {
   constexpr float kSteepest = 0.3f;  // vertical part of a wall's normal
   constexpr float kDepth = 45.0f;    // of what hangs on a wall
   constexpr float kBack = 20.0f;     // from the middle of the target; no wall is closer, even beside a recessed door
-  const hkvVec3 end = start + boom + boom.GetNormalized() * (2.0f * radius);
-  const std::optional<VisPhysicsHit_t> hit = GetPhysicsScene()->raycastClosestShape(start, end, kCameraFilter);
+  constexpr float kTooShort = 80.0f;
+  const std::optional<VisPhysicsHit_t> hit = FindSurface(start, boom, radius);
   if (!hit || std::abs(hit->normal.z) > kSteepest)
     return std::nullopt;
   const hkvVec3 normal = Flatten(hit->normal).GetNormalized();
-  if (!IsBroad(hit->point, normal))
+  if (free * boom.GetLength() > kTooShort && !IsBroad(hit->point, normal))
     return std::nullopt;
   const float depth = std::clamp((m_TargetPosition - hit->point).Dot(normal) - kBack, radius, kDepth);
   return Wall{hit->point + normal * depth, normal};

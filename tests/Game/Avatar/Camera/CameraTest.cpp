@@ -36,7 +36,14 @@ protected:
     VInput::InjectControl(CT_PAD_START, 0.0f);
   }
 
-  static constexpr float kLow = 230.0f;  // height of something that the camera doesn't take for a wall of the room
+  // Adds something that the camera doesn't take for a wall: a roof that slopes down behind the target, and whose
+  // surface is at x = 0 beside his head.
+  static void AddSlopingRoof(PhysicsScenery& scenery)
+  {
+    scenery.AddSolidBox({-500, -2000, -500}, {0, 2000, 500})
+        ->SetTransform({hkvEulerUtil::ConvertEulerToMat3_Deg(0, 25, 0), {-90, 0, 0}});
+  }
+
   VisBaseEntity_cl* m_Target = Spawn("VisBaseEntity_cl");
 };
 
@@ -406,6 +413,27 @@ TEST_F(CameraTest, ComesThroughTheDoorToATargetWhoStopsBehindIt)
   }
 }
 
+// In the thickness of a wall, there is no room for the camera, and little beside it.
+TEST_F(CameraTest, SeesATargetInADoorwayFromAllSides)
+{
+  constexpr float kFarthestDown = 45.0f;  // degrees; a camera above his head would look past him
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-25, 100, 0}, {25, 1000, 400});
+  scenery.AddSolidBox({-25, -1000, 0}, {25, -100, 400});
+  for (const float place : {-65.0f, 0.0f, 65.0f})
+  {
+    m_Target->SetPosition({0, place, 0});
+    for (int i = 0; i < 24; ++i)
+    {
+      VInput::InjectMouseMove(150.0f, 0.0f);
+      RunSeconds(1.0f);
+      const hkvVec3 way = m_Target->GetPosition() + hkvVec3(0, 0, 150) - GetCamera().GetPosition();
+      EXPECT_LT(way.GetAngleBetween(GetCamera().GetDirection()), kFarthestDown) << place << ", " << i;
+    }
+  }
+}
+
 // From right beside a pillar, the camera could only show him by turning away from what the player looks at.
 TEST_F(CameraTest, KeepsTheViewOfATargetWhoStopsAtAPillar)
 {
@@ -426,12 +454,12 @@ TEST_F(CameraTest, KeepsTheViewOfATargetWhoStopsAtAPillar)
 }
 
 // From the height of his eyes, his face would fill the picture.
-TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstAWall)
+TEST_F(CameraTest, RisesOverTheHeadOfATargetWhoPressesItAgainstARoof)
 {
   constexpr float kClose = 65.0f, kHead = 180.0f, kLargestStep = 12.0f;
   PhysicsScenery scenery;
   scenery.AddFloor();
-  scenery.AddSolidBox({-500, -2000, 0}, {0, 2000, kLow});
+  AddSlopingRoof(scenery);
   scenery.AddSolidBox({0, -100, 0}, {2000, -50, 400});
   scenery.AddSolidBox({0, 50, 0}, {2000, 100, 400});
   for (const bool usesPad : {false, true})
@@ -655,7 +683,7 @@ TEST_F(CameraTest, TheTargetDisappearsWhereANicheLeavesNoMoreThanItsHairInThePic
   VisRenderContext_cl::GetMainContext()->SetFOV(112.0f, 80.0f);
   PhysicsScenery scenery;
   scenery.AddFloor();
-  scenery.AddSolidBox({-200, -500, 0}, {0, 500, kLow});
+  AddSlopingRoof(scenery);
   scenery.AddSolidBox({0, -500, 0}, {200, -35, 400});
   scenery.AddSolidBox({0, 35, 0}, {200, 500, 400});
   for (const auto& [distance, opacity] : {std::pair(400.0f, 1.0f), {36.0f, 0.0f}, {400.0f, 1.0f}})
