@@ -117,7 +117,8 @@ TEST_F(SkillMenuTest, ATutorialLeadsThroughIt)
   Tap("PAD_B");
   EXPECT_TRUE(Shows("infotext_skillpoint_2"));
   Tap("PAD_A PAD_A");
-  EXPECT_TRUE(Shows("infotext_skillpoint_4")) << "the lesson is over";
+  EXPECT_TRUE(IsLearned("vampiric_vision"));
+  EXPECT_TRUE(Shows("infotext_skillpoint_4_always")) << "the lesson is over, and the ring doesn't have this gift";
 }
 
 TEST(SkillDescription, FillsInTheNumbers)

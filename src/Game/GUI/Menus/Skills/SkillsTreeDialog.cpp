@@ -123,6 +123,16 @@ void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skill
       "\n\n" + texts.GetText(kQuestion));
 }
 
+// Tells how to use the gift that the player has just learned.
+static const char* GetLastStepOfLesson(const SkillManager& skills, const VString& skillId)
+{
+  const SkillManager::LearnableSkill* record = FindShownRecord(skills, skillId);
+  if (record && record->m_Slot == 0)
+    return "infotext_skillpoint_4_always";
+  const bool isInHand = skills.GetSelectedSkill() && skills.GetSelectedSkill()->m_Id == skillId;
+  return isInHand ? "infotext_skillpoint_4_in_hand" : "infotext_skillpoint_4";
+}
+
 void SkillsTreeDialog::Buy(VString skillId)
 {
   SkillManager* skills = FindSkillManager();
@@ -133,8 +143,7 @@ void SkillsTreeDialog::Buy(VString skillId)
   UpdateIcons();
   if (m_Owner)
     OnIconFocused(skillId, false);  // updates the description, because the skill can't be learned a second time
-  const bool isInHand = skills->GetSelectedSkill() && skills->GetSelectedSkill()->m_Id == skillId;
-  AdvanceSkillLesson(isInHand ? "infotext_skillpoint_4_in_hand" : "infotext_skillpoint_4");
+  AdvanceSkillLesson(GetLastStepOfLesson(*skills, skillId));
 }
 
 // The player has confirmed the branch in the list, so he goes on there, whatever he answers. If he stayed in this tree,
