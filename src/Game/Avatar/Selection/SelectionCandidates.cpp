@@ -169,11 +169,11 @@ bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
   if (!GetObjectPosition(candidate) ||
       !ProjectToScreen(candidate.position, candidate.screenX, candidate.screenY, candidate.depth))
     return false;
-  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it. Half a
-  // door at the edge of the picture isn't meant by a press either.
-  constexpr float kBorder = 0.05f;  // fraction of the picture
+  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it. While
+  // there is somebody to strike, half a door at the edge of the picture isn't meant by a press either.
+  const float border = m_IsOpponentNear ? 0.05f : 0.0f;  // fraction of the picture
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, kBorder) ||
+  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, border) ||
                                       IsBehindFighter(candidate) || IsBesideWatched(candidate.object.Get())))
     return false;
   const auto* enemy = VCast<Enemy>(candidate.object.Get());

@@ -202,6 +202,12 @@ bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
   return false;
 }
 
+// True if the entity has the prompt, and nothing but the avatar's own body can hide it from the player.
+bool SelectionManager::IsOnlyBehindAvatar(const SelectionCandidate& candidate) const
+{
+  return candidate.object.Get() == m_Highlighted.object.Get() && !IsBlockedFromCamera(candidate.position);
+}
+
 // Puts an entity into the slots. An enemy must have been visible for a moment; otherwise the choice would flicker.
 void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity)
 {
@@ -210,7 +216,7 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
   auto* enemy = VCast<Enemy>(&entity);
   if ((!fits && !enemy) || IsUntouchable(&entity))  // he may have begun to vanish since the last frame
     return;
-  const bool isVisible = WasVisibleLastFrame(entity);
+  const bool isVisible = WasVisibleLastFrame(entity) || IsOnlyBehindAvatar(candidate);
   if (enemy && !isVisible)
     enemy->m_VisibleTime = 0.0f;
   if (!fits)

@@ -150,6 +150,7 @@ private:
   bool IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const;
   void ChooseLedge(const SelectionCandidate& candidate, const VaelLedge& ledge);
   bool FitsEmptySlot(const SelectionCandidate& candidate) const;
+  bool IsOnlyBehindAvatar(const SelectionCandidate& candidate) const;
   void ResolveKeyConflict();
   void OfferTeleportTarget();
   void KeepShownChoices();
