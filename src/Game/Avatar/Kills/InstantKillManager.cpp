@@ -318,8 +318,6 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const Weapon* weapon = victim.GetWeapon();
   if (isCountered)
     SetFlag(cutscene, "PISTOL", weapon && weapon->GetDef().name.ContainsI("PistolEnemy"));
-  if (GUIIngame* hud = isCountered ? GetGUIIngame() : nullptr)
-    hud->AnswerWithNotice("notice_parried");
 }
 
 // Sets the parameters that the IfParamNodes of the cutscene test.
@@ -462,6 +460,9 @@ void InstantKillManager::ReleaseAvatar()
     return;
   m_pAvatar->RestoreControllerGravity();
   HoldFeet(*m_pAvatar, false);
+  const bool wasParried = m_ParriesInRow > 0 && m_pAvatar->IsAlive();
+  if (GUIIngame* hud = wasParried ? GetGUIIngame() : nullptr)
+    hud->AnswerWithNotice("notice_parried");  // advises a leap, which he can make only now
 }
 
 void InstantKillManager::Finish()
