@@ -199,6 +199,7 @@ void Driver::OnHandleCallback(IVisCallbackDataObject_cl*)
   ChooseFrameTime();
   if (m_Recorder)
     m_Recorder->AddFrame();
+  TurnViewWithMouse();
   RunDueLines();
   BeginFilmedFrame();
 }

@@ -91,6 +91,9 @@ private:
   // Functions in HastyPresses.cpp
   void PressHastily(const VString& lines);
   void HoldGameControls(const VString& lines);
+  struct GameControls;
+  VString PlayWhileScreenOpens(const GameControls& controls, const VString& lines);
+  void TurnViewWithMouse();
   void RunLines(const VString& lines);  // separated by semicolons
   void LeaveScreen();
   void MoveMouseToPlace(hkvVec2 fractions);
@@ -155,6 +158,8 @@ private:
     VString line;
   };
   std::vector<LaterLine> m_LaterLines;
+  int m_FramesOfMouseTurn = 0;              // remaining
+  hkvVec2 m_MouseTurn;                      // counts in each of them
   std::optional<SoundRecorder> m_Recorder;  // exists while "record" is on
   std::optional<MomentRecorder> m_Moments;  // exists while "moments" is on
   int m_FramesWithoutControl = 0;           // frames of the play screen without control while the monkey plays

@@ -4,6 +4,8 @@
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/Input/VaelInputMap.h"
+#include "Game/Cutscenes/Cutscene.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/World/Saves/SaveGames.h"
@@ -13,6 +15,52 @@
 
 #include <algorithm>
 #include <set>
+
+// Half of the controls that the player uses during play: those of one device, with one of two opposite directions each.
+// The control that opens the ring of skills is left out, and so are those that the script presses itself.
+struct Driver::GameControls
+{
+  std::set<int> scriptControls;
+  bool isPad = false;
+  bool isBackwards = false;
+
+  void ForEach(const std::function<void(int)>& function) const
+  {
+    constexpr InputTrigger kOpposites[][2] = {{kTrigger_MoveForwards, kTrigger_MoveBackwards},
+                                              {kTrigger_MoveRight, kTrigger_MoveLeft},
+                                              {kTrigger_PadUp, kTrigger_PadDown},
+                                              {kTrigger_PadRight, kTrigger_PadLeft}};
+    std::set<int> controls, excluded;
+    for (const VaelTriggerRow& row : GetTriggerRows())
+    {
+      if (row.trigger >= kTrigger_AltF4 || row.trigger == kTrigger_MouseX || row.trigger == kTrigger_MouseY)
+        continue;  // Driver::TurnViewWithMouse moves the mouse
+      const auto isExcluded = [&](const auto& pair) { return row.trigger == pair[isBackwards ? 0 : 1]; };
+      const bool isLeftOut = row.trigger == kTrigger_SkillRing || std::ranges::any_of(kOpposites, isExcluded);
+      std::set<int>& set = isLeftOut ? excluded : controls;
+      for (const VString& name : SplitString(row.controls, ' ', true))
+        set.insert(GetControlCode(name));
+      if (const int command = FindCommandIndex(row.command); command < kCommandCount)
+        for (const ControlBinding& binding : GetInputMap()->m_CommandBindings[static_cast<size_t>(command)])
+          set.insert(binding.control);
+    }
+    for (const int control : controls)
+      if (!excluded.contains(control) && (GetControlDevice(control) == VInputDevice::Pad) == isPad &&
+          !scriptControls.contains(control))
+        function(control);
+  }
+  void Hold() const
+  {
+    ForEach([this](int control) {
+      const bool isStick = VString(GetControlName(control)).Contains("STICK");
+      VInput::InjectControl(control, isStick && isBackwards ? -1.0f : 1.0f);
+    });
+  }
+  void Release() const
+  {
+    ForEach([](int control) { VInput::InjectControl(control, 0.0f); });
+  }
+};
 
 namespace
 {
@@ -34,52 +82,14 @@ struct Possessions
   }
 };
 
-// Half of the controls that the player uses during play: those of one device, with one of two opposite directions each.
-// Controls that open a screen are left out.
-struct GameControls
+std::set<int> FindControls(const VString& lines)
 {
-  bool isPad = false;
-  bool isBackwards = false;
-
-  void ForEach(const std::function<void(int)>& function) const
-  {
-    constexpr InputTrigger kOpposites[][2] = {{kTrigger_MoveForwards, kTrigger_MoveBackwards},
-                                              {kTrigger_MoveRight, kTrigger_MoveLeft},
-                                              {kTrigger_PadUp, kTrigger_PadDown},
-                                              {kTrigger_PadRight, kTrigger_PadLeft}};
-    std::set<int> controls, excluded;
-    for (const VaelTriggerRow& row : GetTriggerRows())
-    {
-      // The scripts press the key that skips cutscenes.
-      constexpr InputTrigger kIgnored[] = {kTrigger_MouseX, kTrigger_MouseY, kTrigger_FastForwardHeld,
-                                           kTrigger_FastForwardReleased};
-      if (row.trigger >= kTrigger_AltF4 || std::ranges::find(kIgnored, row.trigger) != std::end(kIgnored))
-        continue;
-      const auto isExcluded = [&](const auto& pair) { return row.trigger == pair[isBackwards ? 0 : 1]; };
-      const bool isLeftOut = row.trigger == kTrigger_SkillRing || std::ranges::any_of(kOpposites, isExcluded);
-      std::set<int>& set = isLeftOut ? excluded : controls;
-      for (const VString& name : SplitString(row.controls, ' ', true))
-        set.insert(GetControlCode(name));
-      if (const int command = FindCommandIndex(row.command); command < kCommandCount)
-        for (const ControlBinding& binding : GetInputMap()->m_CommandBindings[static_cast<size_t>(command)])
-          set.insert(binding.control);
-    }
-    for (const int control : controls)
-      if (!excluded.contains(control) && (GetControlDevice(control) == VInputDevice::Pad) == isPad)
-        function(control);
-  }
-  void Hold() const
-  {
-    ForEach([this](int control) {
-      const bool isStick = VString(GetControlName(control)).Contains("STICK");
-      VInput::InjectControl(control, isStick && isBackwards ? -1.0f : 1.0f);
-    });
-  }
-  void Release() const
-  {
-    ForEach([](int control) { VInput::InjectControl(control, 0.0f); });
-  }
-};
+  std::set<int> controls;
+  for (const VString& line : SplitString(lines, ';', true))
+    for (const VString& word : SplitString(line, ' ', true))
+      controls.insert(GetControlCode(word));
+  return controls;
+}
 
 void AppendFocus(const VMenuItemCollection& items, VString& focus)
 {
@@ -109,38 +119,63 @@ VString DescribeFocus()
 }
 }
 
-// Runs the lines, which open a screen, while the player holds the controls of the game. The screen must look as if he
-// held none, also after he has released them.
+// Runs the lines, which open a screen, while the player plays on. The screen must look as if he had touched no control,
+// also after he has released them.
 void Driver::HoldGameControls(const VString& lines)
 {
+  const std::set<int> scriptControls = FindControls(lines);
   // In play, they select a skill, which the ring then shows.
-  GameControls{}.Hold();
+  const GameControls keys{scriptControls, false, false};
+  keys.Hold();
   RunFrames("1");
-  GameControls{}.Release();
+  keys.Release();
   RunFrames("60");
 
   RunLines(lines);
   RunFrames("40");
   const VString expected = DescribeFocus();
   LeaveScreen();
-  for (const GameControls controls : {GameControls{false, false}, {false, true}, {true, false}, {true, true}})
-  {
-    controls.Hold();
-    RunFrames("1");
-    RunLines(lines);
-    RunFrames("40");
-    const VString held = DescribeFocus();
-    controls.Release();
-    RunFrames("40");
-    for (const VString& seen : {held, DescribeFocus()})
-      if (seen != expected)
+  for (const bool isPad : {false, true})
+    for (const bool isBackwards : {false, true})
+      if (const VString seen = PlayWhileScreenOpens({scriptControls, isPad, isBackwards}, lines); seen != expected)
         return Fail(
-            FormatString("the player's %s %s controls were held when the screen opened, and have changed \"%s\" "
+            FormatString("the player has played on with %s, %s, while the screen opened, and has changed \"%s\" "
                          "to \"%s\"",
-                         controls.isPad ? "pad" : "keyboard", controls.isBackwards ? "backward" : "forward",
+                         isPad ? "the pad" : "keyboard and mouse", isBackwards ? "backwards" : "forwards",
                          expected.AsChar(), seen.AsChar()));
-    LeaveScreen();
+}
+
+// Returns what the screen focuses in the end.
+VString Driver::PlayWhileScreenOpens(const GameControls& controls, const VString& lines)
+{
+  constexpr int kFramesOfMouseTurn = 25;
+  controls.Hold();
+  m_FramesOfMouseTurn = controls.isPad ? 0 : kFramesOfMouseTurn;
+  m_MouseTurn = controls.isBackwards ? hkvVec2(-30.0f, -12.0f) : hkvVec2(30.0f, 12.0f);
+  RunFrames("1");
+  RunLines(lines);
+  for (int press = 0; press < 3 && GetInputMap()->IsScreenUnnoticed(); ++press)
+  {
+    controls.Release();
+    RunFrames("3");
+    controls.Hold();
+    RunFrames("3");
   }
+  RunFrames("40");
+  const VString held = DescribeFocus();
+  controls.Release();
+  RunFrames("40");
+  const VString released = DescribeFocus();
+  LeaveScreen();
+  return held == released ? held : held + ", then " + released;
+}
+
+// Moves the mouse on in this frame, if the player still turns the view with it.
+void Driver::TurnViewWithMouse()
+{
+  if (m_FramesOfMouseTurn > 0)
+    VInput::InjectMouseMove(m_MouseTurn.x, m_MouseTurn.y);
+  m_FramesOfMouseTurn = std::max(m_FramesOfMouseTurn - 1, 0);
 }
 
 void Driver::RunLines(const VString& lines)
@@ -155,6 +190,10 @@ void Driver::RunLines(const VString& lines)
 // Returns to play without the controls. A dead avatar continues from the last save.
 void Driver::LeaveScreen()
 {
+  for (Cutscene* cutscene : GetAllCutscenes())
+    if (cutscene->IsRunning() && cutscene->GetObjectKey() == "autocreated")
+      cutscene->Cancel();  // a talk that the console has begun
+  MessageBoxDialog::CloseCurrent();
   if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && !avatar->IsAlive())
     TapControl("CT_KB_ENTER 2");
   GetGameModeManager()->SwitchMode(kGameMode_Play);

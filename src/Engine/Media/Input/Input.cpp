@@ -5,6 +5,8 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Engine/Base/Sync.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/ControlTable.h"
 #include "Engine/Render/Device/VideoDevice.h"
 
@@ -26,6 +28,7 @@ constexpr int kControlCount = kControl_KeyboardOffset + kKeyCount;
 constexpr Uint32 kVibrationLimit = 100;  // milliseconds; vibration ends even if the game hangs
 // Counts in a frame; smaller movements don't make the mouse the active device.
 constexpr float kKnockAgainstMouse = 2.0f;
+constexpr float kMouseRest = 0.06f;  // seconds without movement after which the mouse has come to rest
 
 struct ControlState
 {
@@ -55,6 +58,9 @@ struct InputState
   bool isConsoleOpen = false;  // an open console frees the cursor and keeps mouse input from the game
 
   VInput::MouseMode mouseMode = VInput::MouseMode::Free;
+  bool isCursorWaiting = false;  // after a capture, until the mouse has rested
+  float cursorWaitTime = 0.0f;   // in seconds
+  float mouseRestTime = 0.0f;    // seconds since the last movement
   hkvVec2 mousePosition;
   bool hasCursorMoved = false;  // the player has moved the cursor in this frame
   int framesToSettle = 0;       // frames after a capture until the system has put its cursor back
@@ -161,9 +167,16 @@ void FollowConsoleWithTextInput()
 
 // Mouse
 
+bool IsMouseCaptured()
+{
+  return g_Input.mouseMode == VInput::MouseMode::Captured || g_Input.isCursorWaiting;
+}
+
 void SendMouseMode()
 {
-  const VInput::MouseMode mode = g_Input.isConsoleOpen ? VInput::MouseMode::Free : g_Input.mouseMode;
+  VInput::MouseMode mode = IsMouseCaptured() ? VInput::MouseMode::Captured : g_Input.mouseMode;
+  if (g_Input.isConsoleOpen)
+    mode = VInput::MouseMode::Free;
   SDL_SetRelativeMouseMode(mode == VInput::MouseMode::Captured ? SDL_TRUE : SDL_FALSE);
   if (SDL_Window* window = SDL_GL_GetCurrentWindow())
     SDL_SetWindowMouseGrab(window, mode == VInput::MouseMode::Confined ? SDL_TRUE : SDL_FALSE);
@@ -192,6 +205,22 @@ void ReturnCursor()
   const hkvVec2 place = g_Input.mousePosition * (1.0f / GetPixelsPerUnit(window));
   if (window)
     SDL_WarpMouseInWindow(window, static_cast<int>(place.x), static_cast<int>(place.y));
+}
+
+// The player may still turn the view when a screen opens. This movement must not point at anything there, so the mouse
+// stays captured until it has rested for a moment.
+void FreeRestedMouse(float seconds)
+{
+  constexpr float kLongestWait = 0.5f;  // seconds
+  const bool isMoving =
+      g_Input.controls[CT_MOUSE_MOVE_X].value != 0.0f || g_Input.controls[CT_MOUSE_MOVE_Y].value != 0.0f;
+  g_Input.mouseRestTime = isMoving ? 0.0f : g_Input.mouseRestTime + seconds;
+  g_Input.cursorWaitTime += seconds;
+  if (!g_Input.isCursorWaiting || (g_Input.mouseRestTime < kMouseRest && g_Input.cursorWaitTime < kLongestWait))
+    return;
+  g_Input.isCursorWaiting = false;
+  SendMouseMode();
+  ReturnCursor();
 }
 
 void FollowConsoleWithMouse()
@@ -250,7 +279,7 @@ void ReportWheelStep()
 // Moves the free cursor within the window.
 void MoveCursor(hkvVec2 movement)
 {
-  if (g_Input.mouseMode == VInput::MouseMode::Captured)
+  if (IsMouseCaptured())
     return;
   g_Input.hasCursorMoved |= movement != hkvVec2();
   const hkvVec2 position = g_Input.mousePosition = g_Input.mousePosition + movement;
@@ -333,7 +362,7 @@ float GetAxisValue(int axis, int value)
 
 void HandleMotion(const SDL_MouseMotionEvent& event)
 {
-  const bool isFree = g_Input.mouseMode != VInput::MouseMode::Captured;
+  const bool isFree = !IsMouseCaptured();
   if (!isFree || g_Input.framesToSettle == 0)
     HandleMouseMove(hkvVec2(static_cast<float>(event.xrel), static_cast<float>(event.yrel)));
   if (isFree)
@@ -457,6 +486,7 @@ void VInput::Update()
   VVideoDevice::FollowWindowSize();
   HandleInjectedInput();
   ReportWheelStep();
+  FreeRestedMouse(Vision::GetTimer()->GetUnslowedTimeDifference());
 }
 
 void VInput::Reset()
@@ -546,8 +576,13 @@ bool VInput::HasCursorMoved()
 void VInput::SetMouseMode(MouseMode mode)
 {
   const bool wasCaptured = std::exchange(g_Input.mouseMode, mode) == MouseMode::Captured;
+  const bool isFreed = wasCaptured && mode != MouseMode::Captured;
+  if (isFreed)
+    g_Input.cursorWaitTime = 0.0f;
+  g_Input.isCursorWaiting =
+      mode != MouseMode::Captured && (isFreed || g_Input.isCursorWaiting) && g_Input.mouseRestTime < kMouseRest;
   SendMouseMode();
-  if (wasCaptured && mode != MouseMode::Captured)
+  if (isFreed && !g_Input.isCursorWaiting)
     ReturnCursor();
 }
 
@@ -561,7 +596,7 @@ void VInput::CentreCursor()
 void VInput::PlaceCursor(float x, float y)
 {
   g_Input.mousePosition = {x, y};
-  if (g_Input.mouseMode != MouseMode::Captured)
+  if (!IsMouseCaptured())
     ReturnCursor();
 }
 

@@ -121,6 +121,7 @@ public:
     Free,
     Confined
   };  // captured: the mouse gives relative motion, and the cursor is hidden
+  // A capture ends when the mouse has rested for a moment: the player may still turn the view.
   static void SetMouseMode(MouseMode mode);
   static void CentreCursor();                 // has no effect while the mouse is captured
   static void PlaceCursor(float x, float y);  // in pixels; a captured mouse will appear there when it is free

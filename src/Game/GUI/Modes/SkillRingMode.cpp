@@ -86,8 +86,6 @@ void SkillRingMode::OnEnter()
   m_DoubleClickTime = 0.0f;
   m_IsOpenerHeld = true;
   m_OpenerHeldTime = 0.0f;
-  m_IsMouseHeldBack = true;
-  m_MouseHeldBackTime = m_MouseRestTime = 0.0f;
   m_AssignTarget = 0;
   m_FlyingSlot = -1;
   m_CurrentSlot = -1;
@@ -247,7 +245,6 @@ void SkillRingMode::ProcessInput()
   if (!IsUsable())
     return;
   ShowDeviceHints();
-  HoldBackMouse();
   if (m_IsClosing && PlayOnInput())
     return;
   if (IsTriggered(kTrigger_Back))
@@ -350,20 +347,6 @@ void SkillRingMode::RefuseUse()
     m_Ring->Items().Require("hotkey").SetTextId("ui_ring_take_first");
 }
 
-// A movement that still turns the player's view when the ring opens doesn't choose a skill. The mouse points after it
-// has rested for a moment.
-void SkillRingMode::HoldBackMouse()
-{
-  constexpr float kRest = 0.06f, kLongest = 0.5f;  // seconds
-  if (!m_IsMouseHeldBack)
-    return;
-  const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
-  m_MouseHeldBackTime += seconds;
-  m_MouseRestTime = VInput::HasCursorMoved() ? 0.0f : m_MouseRestTime + seconds;
-  m_IsMouseHeldBack = m_MouseRestTime < kRest && m_MouseHeldBackTime < kLongest;
-  VInput::CentreCursor();
-}
-
 // Returns the direction in which the player points; x points right, y up. A mouse cursor that was neither moved nor
 // clicked is ignored.
 hkvVec2 SkillRingMode::ReadPointer() const
@@ -373,8 +356,7 @@ hkvVec2 SkillRingMode::ReadPointer() const
   if (direction == hkvVec2())
     direction = input.GetMenuAxes();
   direction = SnapToDiagonal(direction);
-  const bool isPointing =
-      !m_IsMouseHeldBack && m_Context->IsMouseActive() && (VInput::HasCursorMoved() || IsMouseClicked());
+  const bool isPointing = m_Context->IsMouseActive() && (VInput::HasCursorMoved() || IsMouseClicked());
   if (direction != hkvVec2() || !isPointing)
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;

@@ -48,7 +48,6 @@ private:
   bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
   bool PlayOnInput();                    // returns true if the game goes on before the ring has disappeared
   void RefuseUse();
-  void HoldBackMouse();
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();
@@ -73,10 +72,8 @@ private:
   float m_PointerAngle = 0.0f;  // radians, clockwise from the first slot
   VTransform2D m_SelectorTransform;
   std::array<hkvVec2, 8> m_SlotCentres;
-  bool m_IsOpenerHeld = false;     // the player still holds the control that has opened the ring
-  float m_OpenerHeldTime = 0.0f;   // in seconds
-  bool m_IsMouseHeldBack = false;  // the mouse still moves from the moment before the ring has opened
-  float m_MouseHeldBackTime = 0.0f, m_MouseRestTime = 0.0f;  // in seconds
+  bool m_IsOpenerHeld = false;    // the player still holds the control that has opened the ring
+  float m_OpenerHeldTime = 0.0f;  // in seconds
   bool m_IsClosing = false;
   float m_DoubleClickTime = 0.0f;  // seconds in which another click is still meant for the closing ring
   bool m_IsRefusalDue = false;     // after the ring has closed, the player must be told why he has no new skill in hand

@@ -1,4 +1,6 @@
 #include "Engine/Base/App.h"
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "tests/Support/FakeConsole.h"
 #include "tests/Support/VirtualPad.h"
@@ -199,13 +201,21 @@ TEST_F(InputTest, MouseCountsButtonsStepsAndMovement)
 }
 
 // While the mouse is captured, the system's cursor moves, and later it jumps back. This is no movement by the player.
+// Nor is the end of a movement that has turned the view.
 TEST_F(InputTest, OnlyThePlayerMovesTheCursor)
 {
+  constexpr float kFrameTime = 0.1f;
+  Vision::GetTimer()->SetFixedStep(kFrameTime);
+  Vision::GetTimer()->Update();
   VInput::SetMouseMode(VInput::MouseMode::Captured);
   PushMouseMove(100, 50, 7, -3);
   VInput::Update();
   EXPECT_FALSE(VInput::HasCursorMoved());
   VInput::SetMouseMode(VInput::MouseMode::Free);
+  PushMouseMove(110, 50, 10, 0);
+  VInput::Update();
+  EXPECT_FALSE(VInput::HasCursorMoved());
+  VInput::Update();  // the mouse has rested
   for (const bool isPlayer : {false, false, true})
   {
     PushMouseMove(300, 200, 200, 150);
