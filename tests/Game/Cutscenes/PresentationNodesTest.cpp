@@ -5,6 +5,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Effects/Components/UvShell.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
+#include "tests/Support/PhysicsScenery.h"
 #include "tests/Support/SoundProject.h"
 
 namespace
@@ -64,6 +65,23 @@ TEST_F(PresentationNodesTest, ACutNeverShowsPeopleAtTheirOldPlaces)
     EXPECT_FALSE(isMixed && !GetApp().IsPictureHeld());
   }
   EXPECT_TRUE(isFar(GetCameraPosition()) && !GetApp().IsPictureHeld());
+}
+
+TEST_F(PresentationNodesTest, ShowsTwoCharactersSideBySideFromAPlaceThatIsFree)
+{
+  PhysicsScenery scenery;
+  LoadObjects(
+      "<Object class='VisBaseEntity_cl' id='5' key='bill'/>"
+      "<Object class='VisBaseEntity_cl' id='6' key='joe' pos='100/0/0'/>");
+  for (const float side : {-1.0f, 1.0f})  // first that of the last view, then the other one
+  {
+    GetMainCamera()->SetPosition({50, -150, 100});
+    StartCutscene("<ShowTwoNode nodeId='1' engineObjectID='bill' Target='joe'/>");
+    RunFrames(2);
+    EXPECT_TRUE(IsCloseTo(GetCameraPosition(), hkvVec3(0, 320 * side, 100), 1.0f)) << GetCameraPosition().y;
+    EXPECT_LT(GetMainCamera()->GetDirection().GetAngleBetween(-GetCameraPosition()), 1.0f);
+    scenery.AddSolidBox({-1000, -220, 0}, {1000, -200, 300});
+  }
 }
 
 TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
