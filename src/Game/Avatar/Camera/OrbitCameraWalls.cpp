@@ -155,21 +155,17 @@ static bool IsBroad(const hkvVec3& point, const hkvVec3& normal)
   return goesOn(up) && (goesOn(aside) || goesOn(-aside));
 }
 
-// Returns the surface that stops a sphere, also when only its edge is in the way.
+// Returns the surface that stops a sphere, which may only touch its edge.
 static std::optional<VisPhysicsHit_t> FindSurface(const hkvVec3& start, const hkvVec3& motion, float radius)
 {
   constexpr float kInside = 1.0f;
-  const NxScene& physics = *GetPhysicsScene();
-  const hkvVec3 direction = motion.GetNormalized();
-  const hkvVec3 reach = motion + direction * (2.0f * radius);
-  if (const std::optional<VisPhysicsHit_t> hit = physics.raycastClosestShape(start, start + reach, kCameraFilter))
-    return hit;
-  const std::vector<NxSweepHit> edges = physics.linearCapsuleSweep({start, start, radius}, motion, kCameraFilter);
-  if (edges.empty())
+  const std::vector<NxSweepHit> hits =
+      GetPhysicsScene()->linearCapsuleSweep({start, start, radius}, motion, kCameraFilter);
+  if (hits.empty())
     return std::nullopt;
-  const hkvVec3 way = edges[0].point - edges[0].normal * kInside - start;
+  const hkvVec3 direction = motion.GetNormalized(), way = hits[0].point - hits[0].normal * kInside - start;
   const hkvVec3 beside = start + way - direction * way.Dot(direction);
-  return physics.raycastClosestShape(beside, beside + reach, kCameraFilter);
+  return GetPhysicsScene()->raycastClosestShape(beside, beside + motion + direction * (2.0f * radius), kCameraFilter);
 }
 
 // Returns the cut plane for the wall behind the target, if the boom meets one. What hangs on the wall is behind the
