@@ -323,6 +323,7 @@ private:
   bool m_IsLateInNightSight = false;   // he has made the late request while he looked with night sight
   bool m_SneaksWithNextStep = false;
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
+  float m_FullPushTime = 0.0f;      // seconds for which the player has wanted to run while the avatar crouches
   uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
   float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start
   float m_LateRequestAge = 0.0f;    // seconds since the player has requested them

@@ -625,16 +625,18 @@ void Avatar::OnSneakTogglePressed()
 
 // Sneaking has one pace only, so a press of the running control while he moves makes the avatar get up and run. If he
 // has held it since before he chose to sneak, he must press it again. After a cover, the avatar only crouches by
-// himself, and gets up as soon as the player runs, also with a stick that is pushed fully.
+// himself. There, a stick that is pushed fully is enough, unless the player lets go of it soon after a leap.
 void Avatar::StandUpToRun()
 {
+  constexpr float kTimeToLetGo = 0.25f;  // seconds
   const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;
-  const bool isRunning = GetInputMap()->GetMovementAxes(true).GetLength() >= kFullPush;
   if (!isHeld || !WantsToSneak())
     m_IsRunReleased = !isHeld;
-  const bool mayStandUp = !m_bSneaking || (isHeld && m_IsRunReleased);
-  if (isRunning && mayStandUp && WantsToSneak() && m_eMoveState == AvatarMoveState::Normal && IsFree() &&
-      FindRoomToStand())
+  const bool isRunning = GetInputMap()->GetMovementAxes(true).GetLength() >= kFullPush;
+  const bool couldRun = isRunning && WantsToSneak() && m_eMoveState == AvatarMoveState::Normal && IsFree();
+  m_FullPushTime = couldRun ? m_FullPushTime + Vision::GetTimer()->GetTimeDifference() : 0.0f;
+  const bool isMeant = m_bSneaking ? isHeld && m_IsRunReleased : isHeld || m_FullPushTime > kTimeToLetGo;
+  if (couldRun && isMeant && FindRoomToStand())
     OnSneakTogglePressed();
 }
 

@@ -252,14 +252,16 @@ TEST_F(AvatarMovementTest, GetsUpBesideALowWallAsSoonAsThePlayerRuns)
     const char* name;
     std::initializer_list<const char*> controls;
     float push;
+    float seconds;
     bool hasChosenToSneak;
     bool getsUp;
-  } kCases[] = {{"walking keys", {"CT_KB_A"}, 1.0f, false, false},
-                {"running keys", {"CT_KB_A", "CT_KB_LSHIFT"}, 1.0f, false, true},
-                {"stick", {"CT_PAD_LEFT_STICK_X"}, -1.0f, false, true},
-                {"stick pushed lightly", {"CT_PAD_LEFT_STICK_X"}, -0.5f, false, false},
-                {"stick after a choice", {"CT_PAD_LEFT_STICK_X"}, -1.0f, true, false}};
-  for (const auto& [name, controls, push, hasChosenToSneak, getsUp] : kCases)
+  } kCases[] = {{"walking keys", {"CT_KB_A"}, 1.0f, 0.4f, false, false},
+                {"running keys", {"CT_KB_A", "CT_KB_LSHIFT"}, 1.0f, 0.4f, false, true},
+                {"stick", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.4f, false, true},
+                {"stick that is let go after a leap", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.15f, false, false},
+                {"stick pushed lightly", {"CT_PAD_LEFT_STICK_X"}, -0.5f, 0.4f, false, false},
+                {"stick after a choice", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.4f, true, false}};
+  for (const auto& [name, controls, push, seconds, hasChosenToSneak, getsUp] : kCases)
   {
     m_Avatar->PlaceAt({});
     m_Avatar->SetSneaking(hasChosenToSneak);
@@ -270,10 +272,10 @@ TEST_F(AvatarMovementTest, GetsUpBesideALowWallAsSoonAsThePlayerRuns)
     RunSeconds(1.5f);
     EXPECT_TRUE(m_Avatar->WantsToSneak()) << name;
     Press(controls, push);
-    RunSeconds(0.3f);
-    EXPECT_EQ(m_Avatar->WantsToSneak(), !getsUp) << name;
+    RunSeconds(seconds);
     Release(controls);
     RunSeconds(0.2f);
+    EXPECT_EQ(m_Avatar->WantsToSneak(), !getsUp) << name;
   }
 }
 
