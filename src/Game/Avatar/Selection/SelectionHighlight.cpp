@@ -131,23 +131,15 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
 
 // Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it, and if the thing
 // is wide enough to be seen there.
-static float GetUncoveredX(const Avatar& avatar, const hkvAlignedBBox& thing, float x, float y)
+static float GetUncoveredX(const hkvAlignedBBox& thing, float x, float y)
 {
-  constexpr float kHalfWidth = 40.0f;
-  const hkvAlignedBBox& body = avatar.GetBoundingBox();
-  const hkvVec3 ahead = Flatten(GetMainCamera()->GetDirection()).GetNormalized();
-  const hkvVec3 side = hkvVec3(ahead.y, -ahead.x, 0.0f) * kHalfWidth;
   const hkvVec3 extent = thing.GetExtent();
-  const hkvVec3 toEdge = side.GetNormalized() * (std::max(extent.x, extent.y) * 0.5f);
-  hkvVec2 left, right, head, edge;
-  float depth = 0.0f;
-  const bool isCovered =
-      ProjectToScreen(body.GetCenter() - side, left.x, left.y, depth) &&
-      ProjectToScreen(body.GetCenter() + side, right.x, right.y, depth) &&
-      ProjectToScreen(body.GetCenter() + hkvVec3(0.0f, 0.0f, body.GetExtent().z * 0.5f), head.x, head.y, depth) &&
-      ProjectToScreen(thing.GetCenter() + toEdge, edge.x, edge.y, depth) && x > left.x && x < right.x &&
-      right.x < edge.x && y > head.y;
-  return isCovered ? right.x : x;
+  const hkvVec3 toEdge = GetRightOfView() * (std::max(extent.x, extent.y) * 0.5f);
+  const std::optional<float> besideAvatar = FindXBesideAvatar(x, y);
+  float edgeX = 0.0f, edgeY = 0.0f, depth = 0.0f;
+  const bool hasRoom =
+      besideAvatar && ProjectToScreen(thing.GetCenter() + toEdge, edgeX, edgeY, depth) && *besideAvatar < edgeX;
+  return hasRoom ? *besideAvatar : x;
 }
 
 // Places the prompt. When its object is no longer chosen, it fades out at its last place.
@@ -163,7 +155,7 @@ void SelectionManager::PlacePrompt()
   const auto* thing = VCast<VisBaseEntity_cl>(m_Highlighted.object.Get());
   const bool isOpponent = VCast<Enemy>(m_Highlighted.object.Get()) != nullptr;
   if (ProjectToScreen(GetPromptAnchor(), x, y, depth))
-    m_Prompt->Place(!thing || isOpponent ? x : GetUncoveredX(*m_Avatar, thing->GetBoundingBox(), x, y), y, depth,
+    m_Prompt->Place(!thing || isOpponent ? x : GetUncoveredX(thing->GetBoundingBox(), x, y), y, depth,
                     std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
   else
     ClearHighlight();

@@ -205,7 +205,8 @@ bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
 // True if the entity has the prompt, and nothing but the avatar's own body can hide it from the player.
 bool SelectionManager::IsOnlyBehindAvatar(const SelectionCandidate& candidate) const
 {
-  return candidate.object.Get() == m_Highlighted.object.Get() && !IsBlockedFromCamera(candidate.position);
+  return candidate.object.Get() == m_Highlighted.object.Get() &&
+         FindXBesideAvatar(candidate.screenX, candidate.screenY) && !IsBlockedFromCamera(candidate.position);
 }
 
 // Puts an entity into the slots. An enemy must have been visible for a moment; otherwise the choice would flicker.

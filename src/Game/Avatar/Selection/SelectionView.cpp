@@ -6,6 +6,7 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
@@ -66,6 +67,26 @@ bool IsBlockedFromCamera(const hkvVec3& point)
       ->GetNxScene()
       ->raycastClosestShape(start, point, {.mask = kCollisionMask_Selection})
       .has_value();
+}
+
+hkvVec3 GetRightOfView()
+{
+  const hkvVec3 ahead = Flatten(GetSelectionView().GetCamera()->GetDirection()).GetNormalized();
+  return {ahead.y, -ahead.x, 0.0f};
+}
+
+std::optional<float> FindXBesideAvatar(float x, float y)
+{
+  constexpr float kHalfWidth = 40.0f;
+  const hkvAlignedBBox& body = VaelGame::Get()->m_Avatar->GetBoundingBox();
+  const hkvVec3 side = GetRightOfView() * kHalfWidth, toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
+  hkvVec2 left, right, head;
+  float depth = 0.0f;
+  const bool isCovered = ProjectToScreen(body.GetCenter() - side, left.x, left.y, depth) &&
+                         ProjectToScreen(body.GetCenter() + side, right.x, right.y, depth) &&
+                         ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) && x > left.x &&
+                         x < right.x && y > head.y;
+  return isCovered ? std::optional(right.x) : std::nullopt;
 }
 
 void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 class Enemy;
 class VisTypedEngineObject_cl;
 struct SelectionCandidate;
@@ -14,6 +16,9 @@ float GetSquaredDistanceToScreenCenter(float x, float y);
 bool IsOnScreen(float x, float y, float border);               // the border is a fraction of the picture's size
 bool IsUnderCrosshair(const VisTypedEngineObject_cl* object);  // obstacles don't count
 bool IsBlockedFromCamera(const hkvVec3& point);
+hkvVec3 GetRightOfView();  // horizontal, in the world
+// Returns the x coordinate right beside the avatar if his body covers that point of the picture.
+std::optional<float> FindXBesideAvatar(float x, float y);
 bool IsFaceOrChestInSight(const Enemy& enemy);
 
 // The player looks at somebody if he looks at any part of the body, from the feet to the head. This moves the candidate
