@@ -1,6 +1,7 @@
 #include "Game/GUI/Modes/ChallengeModes.h"
 
 #include "Engine/Gui/Context.h"
+#include "Engine/Gui/Controls/Controls.h"
 #include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
@@ -12,6 +13,7 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Texts/TextTable.h"
+#include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -51,6 +53,27 @@ void ChallengeMode::ShowMedalTimes(const CampaignLevel& level)
   SetChallengeTimeText(nullptr, m_Dialog, "bronze_time", level.bronzeTime);
 }
 
+VMenuItemCollection& ChallengeMode::GetButtons()
+{
+  return m_Dialog->Items().Require<VItemContainer>("buttons").Items();
+}
+
+void ChallengeMode::ShowChoices()
+{
+  const bool answers = !GetInputMap()->IsScreenUnnoticed();
+  const bool usesMouse = IsMouseActive(*m_Dialog);
+  SetItemVisible(*m_Dialog, "buttons", answers && usesMouse);
+  SetItemVisible(*m_Dialog, "help", answers && !usesMouse);
+}
+
+bool ChallengeMode::IsChosen(const char* button, int trigger)
+{
+  if (TakeButtonClick(GetButtons(), button))
+    return true;
+  const bool isClick = trigger == kTrigger_Confirm && IsMouseActive(*m_Dialog);  // beside the button
+  return IsTriggered(isClick ? kTrigger_Enter : trigger);
+}
+
 void ChallengeMode::OnLeave(GameMode* /*next*/)
 {
   CloseAndRelease(m_Background);
@@ -79,6 +102,7 @@ void ChallengeIntroMode::ShowGifts()
   {
     items.Require("gifts").SetTextId("ui_challenge_gifts_kept");
     items.Require("help").SetTextId("ui_help_challenge_gifts_kept");
+    GetButtons().Require("choose").SetTextId("ui_help_gifts_kept");
     return;
   }
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -133,24 +157,30 @@ void ChallengeIntroMode::Update()
   const bool usesPad = GetInputMap()->m_ActiveDevice == 1;  // a leap begins in another way with each device
   m_Dialog->Items().Require("rule").SetTextId(usesPad ? "ui_challenge_rule" : "ui_challenge_rule_mouse");
   if (!m_Dialog->IsVisible() && !IsBehindLoadingScreen())
+  {
     m_Dialog->FadeIn();
+    GetInputMap()->BeginScreen(kSecondsToNoticeText);  // the player may still try to hurry the loading
+  }
+  ShowChoices();
 }
 
 void ChallengeIntroMode::ProcessInput()
 {
   if (IsBehindLoadingScreen())
     return;
-  if (IsTriggered(kTrigger_Confirm))
+  if (!m_Dialog)
+    return Begin();
+  if (IsChosen("begin", kTrigger_Confirm))
   {
     PlayConfirmVibration();
     Begin();
   }
-  else if (IsTriggered(kTrigger_Pause) || IsTriggered(kTrigger_Back))
+  else if (IsTriggered(kTrigger_Pause) || IsChosen("menu", kTrigger_Back))
   {
     GetGameModeManager()->FindMode<InGameMenuMode>()->m_ReturnsToChallengeIntro = true;
     GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
   }
-  else if (IsTriggered(kTrigger_SkillMenu))
+  else if (IsChosen("choose", kTrigger_SkillMenu))
   {
     PlayConfirmVibration();
     FindSkillMenuMode()->m_ReturnsToChallengeIntro = true;
@@ -203,6 +233,8 @@ void ChallengeExtroMode::OnEnter()
   if (const char* harm = VaelGame::Get()->m_Avatar ? VaelGame::Get()->m_Avatar->m_Health.m_LastHarmTextId : nullptr)
     m_Dialog->Items().Require("remark").SetTextId(harm);
   m_Dialog->Items().Require("help").SetTextId("ui_help_retry");
+  GetButtons().Require("confirm").SetTextId("ui_help_again");
+  GetButtons().Require("other").SetTextId("ui_help_mainmenu");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
     SetChallengeTimeText("ui_challenge_time_record", m_Dialog, "time2", progress.bestTime);
@@ -248,19 +280,21 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
 void ChallengeExtroMode::Update()
 {
   if (m_Dialog)
-    SetItemVisible(*m_Dialog, "help", !GetInputMap()->IsScreenUnnoticed());
+    ShowChoices();
 }
 
 // Confirming restarts a failed challenge, and leaves one that is won.
 void ChallengeExtroMode::ProcessInput()
 {
-  const bool isConfirmed = IsTriggered(kTrigger_Confirm);
-  const bool startsAgain = HasWon() ? IsTriggered(kTrigger_Delete) : isConfirmed;
-  const bool goesBack = IsTriggered(kTrigger_Back);
-  if (!goesBack && !isConfirmed && !startsAgain)
+  if (!m_Dialog)
+    return ReturnToMainMenu();
+  const bool hasWon = HasWon();
+  const bool isConfirmed = IsChosen("confirm", kTrigger_Confirm);
+  const bool isOther = IsChosen("other", hasWon ? kTrigger_Delete : kTrigger_Back);
+  if (!isConfirmed && !isOther && !IsTriggered(kTrigger_Back))
     return;
   PlayConfirmVibration();
-  if (GetPlayedLevel() && !goesBack && startsAgain)
+  if (GetPlayedLevel() && (hasWon ? isOther : isConfirmed))
     GetGameModeManager()->FindMode<ChallengeIntroMode>()->TryAgain();
   else
     ReturnToMainMenu();

@@ -6,6 +6,7 @@
 #include <optional>
 
 class VDialog;
+class VMenuItemCollection;
 struct CampaignLevel;
 
 // Base of the screens before and after a challenge, which is a level with a time limit. They show the times for medals.
@@ -22,6 +23,11 @@ public:
 protected:
   VDialog* Open(const char* fileName);  // null if the file is missing
   void ShowMedalTimes(const CampaignLevel& level);
+
+  // Each choice has a button for the mouse. With other devices, a line of text names the controls.
+  void ShowChoices();
+  bool IsChosen(const char* button, int trigger);
+  VMenuItemCollection& GetButtons();
 
   VSmartPtr<VDialog> m_Dialog;
   VSmartPtr<VDialog> m_Background;
