@@ -226,7 +226,7 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisObject3D_cl& target,
                                 const VisBaseEntity_cl& obstacle)
 {
-  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f;
+  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f, kTouchingEnemy = 50.0f;
   constexpr float kHalfBody = 15.0f;  // what stands so close to the line of sight hides half of him
   // Opacities of objects between camera and target
   constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
@@ -241,9 +241,12 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   hkvAlignedBBox shade = box;
   shade.AddBoundary(kHalfBody);
   const bool isBetween = shade.IntersectsRay(eye, seen);
-  // Enemies must stay visible wherever they stand, because the player has to see who strikes.
+  // Enemies must stay visible wherever they stand, because the player has to see who strikes. But from right behind
+  // one, the picture would show nothing but a part of his back.
   if (guard && guard->IsCombatantType() && guard->IsActive())
   {
+    if (Flatten(guard->GetPosition() - eye).GetLength() < kTouchingEnemy && distance < kGoneDistance)
+      return 0.0f;
     const bool isBeyondTarget =
         Flatten(guard->GetPosition() - eye).GetLength() > Flatten(target.GetPosition() - eye).GetLength();
     return !isBeyondTarget && (isBetween || distance < kNearEnemy) ? kSmoothOpacity : 1.0f;
