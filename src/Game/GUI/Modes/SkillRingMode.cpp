@@ -145,6 +145,7 @@ void SkillRingMode::ShowDeviceHints()
     return;
   SetItemVisible(*m_Help, "helpbuttons", usesPad);
   SetItemVisible(*m_Help, "helpkeys", !usesPad);
+  SetItemVisible(*m_Help, "back_button", !usesPad);
 }
 
 // Names the controls that do something with the current skill: an unavailable one can't be taken.
@@ -247,14 +248,14 @@ void SkillRingMode::ProcessInput()
   ShowDeviceHints();
   if (m_IsClosing && PlayOnInput())
     return;
-  if (IsTriggered(kTrigger_Back))
+  const bool hasLetGo = HasLetGo();  // the player wants to play on at once
+  if (IsTriggered(kTrigger_Back) || (IsMouseOnBackButton() && (hasLetGo || IsTriggered(kTrigger_MouseLeft))))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     return Close();
   }
   if (!m_IsClosing)  // the player turns the view already
     PointAt(ReadPointer());
-  const bool hasLetGo = HasLetGo();  // the player wants to play on at once
   const bool isDone = TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo);
   if (hasLetGo)
   {
@@ -347,6 +348,12 @@ void SkillRingMode::RefuseUse()
     m_Ring->Items().Require("hotkey").SetTextId("ui_ring_take_first");
 }
 
+bool SkillRingMode::IsMouseOnBackButton() const
+{
+  VDlgControlBase* button = m_Help ? m_Help->Items().FindItem("back_button") : nullptr;
+  return button && button->IsVisible() && IsMouseInside(*button);
+}
+
 // Returns the direction in which the player points; x points right, y up. A mouse cursor that was neither moved nor
 // clicked is ignored.
 hkvVec2 SkillRingMode::ReadPointer() const
@@ -356,7 +363,8 @@ hkvVec2 SkillRingMode::ReadPointer() const
   if (direction == hkvVec2())
     direction = input.GetMenuAxes();
   direction = SnapToDiagonal(direction);
-  const bool isPointing = m_Context->IsMouseActive() && (VInput::HasCursorMoved() || IsMouseClicked());
+  const bool isPointing =
+      m_Context->IsMouseActive() && !IsMouseOnBackButton() && (VInput::HasCursorMoved() || IsMouseClicked());
   if (direction != hkvVec2() || !isPointing)
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;

@@ -48,6 +48,7 @@ private:
   bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
   bool PlayOnInput();                    // returns true if the game goes on before the ring has disappeared
   void RefuseUse();
+  bool IsMouseOnBackButton() const;
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();

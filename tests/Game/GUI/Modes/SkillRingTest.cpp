@@ -124,6 +124,24 @@ TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
   EXPECT_EQ(GetSelectedSkill(), "shadow_lure");
 }
 
+TEST_F(SkillRingTest, TheBackButtonTakesNothing)
+{
+  const std::string selected = GetSelectedSkill();
+  for (const bool isClick : {true, false})
+  {
+    VInput::InjectControl(GetControlCode("CT_KB_TAB"), 1.0f);
+    RunSeconds(0.5f);
+    PointAt("4sk");
+    PointAt("back_button");
+    if (isClick)
+      Tap("MOUSE_LEFT_BUTTON");
+    VInput::InjectControl(GetControlCode("CT_KB_TAB"), 0.0f);
+    RunSeconds(1.0f);
+    EXPECT_EQ(GetMode(), "PlayGameMode");
+    EXPECT_EQ(GetSelectedSkill(), selected);
+  }
+}
+
 TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
 {
   const struct
