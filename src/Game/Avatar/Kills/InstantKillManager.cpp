@@ -567,9 +567,10 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }
-  const hkvVec3 nearest = end + ownSide * kNearest;
+  const hkvVec3 nearest = end + ownSide * kNearest, touch = end + ownSide * kTouch;
   const bool isOwnSideOpen =
-      IsWayFree(start, end + ownSide * kTouch) && !UvLight::IsLit(nearest) && !LeadsIntoLight(start, nearest);
+      (IsWayFree(start, touch) || IsOnlyRopeBetween(start, touch)) &&  // he strikes over the rope
+      !UvLight::IsLit(nearest) && !LeadsIntoLight(start, nearest);
   return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
 }
 

@@ -158,17 +158,20 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
 {
   const struct
   {
+    float distance;  // from the victim
     float bottom, top;
     float thickness;
     bool canReach;
-  } kObstacles[] = {{58, 84, 1, true}, {0, 84, 1, false}, {58, 120, 1, false}, {58, 84, 40, false}};
-  for (const auto& [bottom, top, thickness, canReach] : kObstacles)
+  } kObstacles[] = {{130, 58, 84, 1, true},   {130, 0, 84, 1, false}, {130, 58, 120, 1, false},
+                    {130, 58, 84, 40, false}, {28, 58, 84, 1, true},  {28, 0, 84, 1, false}};
+  for (const auto& [distance, bottom, top, thickness, canReach] : kObstacles)
   {
-    m_Avatar->SetPosition({-200, 0, 0});
-    VisStaticMeshInstance_cl* obstacle = m_Scenery.AddSolidBox({-130 - thickness, -500, bottom}, {-130, 500, top});
+    m_Avatar->SetPosition({-distance - 70, 0, 0});
+    VisStaticMeshInstance_cl* obstacle =
+        m_Scenery.AddSolidBox({-distance - thickness, -500, bottom}, {-distance, 500, top});
     RunFrames(2);
     EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach)
-        << bottom << " to " << top << ", " << thickness << " thick";
+        << distance << " away, " << bottom << " to " << top << ", " << thickness << " thick";
     obstacle->DisposeObject();
   }
 }
