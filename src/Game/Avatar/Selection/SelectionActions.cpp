@@ -71,6 +71,8 @@ uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t re
   const VisTypedEngineObject_cl* object = slot.object.Get();
   if (!(actions & kThings) || object == m_ReadObject.Get())
     return actions;
+  if (object != m_Highlighted.object.Get() && object != m_Shown[kSlot_Interaction].candidate.object.Get())
+    return actions & ~kThings;  // the prompt of something else is on the screen, such as that of a body
   if (m_MeantObject && object != m_MeantObject.Get())
     return actions & ~kThings;
   const bool startsScene = (slot.actions & UsableActionType::Overwrite) != 0;

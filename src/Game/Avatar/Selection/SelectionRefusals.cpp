@@ -98,7 +98,9 @@ const char* SelectionManager::ExplainMissingInteraction() const
     return "ui_notice_too_far";
   if (m_BlowTimeLeft > 0.0f || m_Time < m_UseTime + kSecondClick)
     return nullptr;
-  return m_Slots[kSlot_Interaction].actions != 0 ? "ui_notice_press_again" : "ui_notice_nothing_here";
+  const SelectionCandidate& slot = m_Slots[kSlot_Interaction];
+  const bool hasPrompt = slot.actions != 0 && slot.object.Get() == m_Highlighted.object.Get();
+  return hasPrompt ? "ui_notice_press_again" : "ui_notice_nothing_here";
 }
 
 void SelectionManager::ExplainMiss(uint32_t requested) const

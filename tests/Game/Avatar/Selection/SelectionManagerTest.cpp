@@ -147,6 +147,19 @@ TEST_F(SelectionManagerTest, NearAGuardAPressUsesOnlyWhatThePlayerHasRead)
   }
 }
 
+TEST_F(SelectionManagerTest, BesideABodyAPressUsesNothingWithoutAPrompt)
+{
+  auto* thing = Spawn<VaelTrigger>({150, -60, 120});
+  auto* guard = Spawn<Enemy>({100, 0, 150});
+  guard->Kill(false, hkvVec3::Unset(), nullptr);
+  RunSeconds(1.0f);
+  EXPECT_EQ(GetSelection().GetHighlightedObject(), guard);
+  EXPECT_FALSE(GetSelection().IsOffered(kKillPressActions));
+  guard->DisposeObject();
+  EXPECT_EQ(GetChoice(), thing);
+  EXPECT_TRUE(GetSelection().IsOffered(kKillPressActions));
+}
+
 TEST_F(SelectionManagerTest, APressForAnEnemyWhoHasJustVanishedUsesNoThing)
 {
   GetGameGlobals()->SetFlag("skill_instant_kill");
