@@ -287,6 +287,27 @@ static bool GivesWay(const VisBaseEntity_cl& object)
   return isThing || VCast<VaelTrigger>(&object) || VCast<GrannyEntity>(&object);
 }
 
+// Returns whether the object is a trigger on something solid that has disappeared, as the function
+// GetOpacityOfFreeThing in "Initial.ShaderLib" defines it.
+bool CameraManager::HangsInTheAir(const VisBaseEntity_cl& object) const
+{
+  constexpr float kAhead = 220.0f, kWidth = 300.0f;
+  constexpr float kToSurface = 15.0f;
+  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
+  if (m_WayWidth == 0.0f || m_WayThroughSolids.IsZero() || !VCast<VaelTrigger>(&object))
+    return false;
+  const hkvVec3 way = Flatten(object.GetPosition() - GetMainCamera()->GetPosition());
+  const hkvVec3 direction = m_WayThroughSolids.GetNormalized();
+  const float ahead = way.Dot(direction);
+  return ahead < m_WayThroughSolids.GetLength() + kAhead && (way - direction * ahead).GetLength() < kWidth &&
+         vPhysXModule::Get()->GetNxScene()->overlapSphereShapes({object.GetPosition(), kToSurface}, kFilter) > 0;
+}
+
+float CameraManager::GetWantedOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& object) const
+{
+  return HangsInTheAir(object) ? 0.0f : GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), object);
+}
+
 // Finds objects to fade. Those that are already transparent are faded by other code, so they are skipped.
 void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
 {
@@ -296,7 +317,7 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
     VisBaseEntity_cl* object = VisElementManager_cl::GetElement(i);
     if (object && object != m_CurrentMode->GetTarget() && object->GetOpacity() == 1.0f &&
         (object->GetPosition() - eye).GetLengthSquared() < kReach * kReach && GivesWay(*object) &&
-        GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), *object) < 1.0f)
+        GetWantedOpacity(eye, seen, *object) < 1.0f)
       m_Obstacles.push_back({object});
   }
 }
@@ -356,7 +377,7 @@ void CameraManager::FadeObstacles(float seconds)
     VisBaseEntity_cl* entity = obstacle.entity.Get();
     if (!entity || entity->GetOpacity() != obstacle.opacity)
       return true;
-    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *target, *entity) : 1.0f;
+    const float wanted = target && GivesWay(*entity) ? GetWantedOpacity(eye, seen, *entity) : 1.0f;
     const float missing = wanted - obstacle.opacity;
     const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
     obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);

@@ -182,6 +182,8 @@ private:
   bool IsInTheWay(const VisBaseEntity_cl& target, float seconds);
   void FadeObstacles(float seconds);
   void LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds);
+  bool HangsInTheAir(const VisBaseEntity_cl& object) const;
+  float GetWantedOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& object) const;
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 
   // CameraEffects.cpp
