@@ -239,7 +239,7 @@ void GUIIngame::UpdateShadowLeapHelp()
   const Avatar& avatar = *GetAvatar();
   const Skill* leap = avatar.GetSkillManager().GetSkill("shadow_leap");
   const bool canLeap = avatar.CanAct() && !GetInstantKillManager().NeedsAvatar() && leap && leap->IsUsableNow() &&
-                       leap->m_fCooldownLeft <= 0.0f && GetSelectionManager()->GetTeleportTarget();
+                       leap->m_fCooldownLeft <= 0.0f && GetSelectionManager()->IsLeapMarkShown();
   const bool isNeeded = avatar.IsAimingLeap() && GetInputMap()->m_ActiveDevice == 1 && canLeap;
   if (isNeeded && !m_ShadowLeapHelpDialog)
   {
