@@ -70,9 +70,14 @@ bool SelectionManager::IsHighlightBlocked() const
 }
 
 // Returns the best candidate for the prompt. The teleport slot has its own marker. While the player aims a leap, his
-// click uses nothing.
+// click uses nothing. A thing at which he looks comes before the body beside it and the target of a gift behind it: a
+// click can only use what has the prompt.
 const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
 {
+  const SelectionCandidate& used = m_Slots[kSlot_Interaction];
+  if (used.actions != 0 && !VCast<Enemy>(used.object.Get()) && IsUnderCrosshair(used.object.Get()) &&
+      !m_Avatar->IsClickForLeap())
+    return &used;
   const SelectionCandidate* best = nullptr;
   for (const Slot slot : {kSlot_Interaction, kSlot_Skill, kSlot_Drag})
   {

@@ -155,7 +155,7 @@ TEST_F(SelectionManagerTest, BesideABodyAPressUsesNothingWithoutAPrompt)
   RunSeconds(1.0f);
   EXPECT_EQ(GetSelection().GetHighlightedObject(), guard);
   EXPECT_FALSE(GetSelection().IsOffered(kKillPressActions));
-  guard->DisposeObject();
+  thing->SetPosition({200, 0, 140});  // both are under the crosshair now
   EXPECT_EQ(GetChoice(), thing);
   EXPECT_TRUE(GetSelection().IsOffered(kKillPressActions));
 }
