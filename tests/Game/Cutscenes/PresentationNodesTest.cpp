@@ -80,7 +80,7 @@ TEST_F(PresentationNodesTest, ShowsTwoCharactersSideBySideFromAPlaceThatIsFree)
     RunFrames(2);
     EXPECT_TRUE(IsCloseTo(GetCameraPosition(), hkvVec3(0, 320 * side, 100), 1.0f)) << GetCameraPosition().y;
     EXPECT_LT(GetMainCamera()->GetDirection().GetAngleBetween(-GetCameraPosition()), 1.0f);
-    scenery.AddSolidBox({-1000, -220, 0}, {1000, -200, 300});
+    scenery.AddSolidBox({-1000, -220, 0}, {1000, -200, 300})->m_GivesWay = true;  // like a chimney
   }
 }
 

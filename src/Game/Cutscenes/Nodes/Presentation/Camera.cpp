@@ -245,13 +245,17 @@ private:
       }
     return std::nullopt;
   }
+  // Also counts what the player's camera passes through, such as chimneys.
   static bool IsWayFree(const hkvVec3& character, const hkvVec3& place)
   {
     constexpr float kRadius = 12.0f;
-    constexpr hkvVec3 kAboveFloor(0.0f, 0.0f, 15.0f);  // the character may lie
-    const hkvVec3 start = character + kAboveFloor;
+    constexpr float kTouch = 30.0f;  // from the middle of a character who lies at a wall
+    constexpr hkvVec3 kAboveFloor(0.0f, 0.0f, 15.0f);
+    const hkvVec3 way = character + kAboveFloor - place;
     const NxScene* scene = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-    return !scene || scene->linearSphereSweep({start, kRadius}, place - start, {.mask = kCollisionMask_Camera}) == 1.0f;
+    return !scene ||
+           scene->linearSphereSweep({place, kRadius}, way, {.mask = kCollisionMask_Selection}) * way.GetLength() >=
+               way.GetLength() - kTouch;
   }
 
   VString m_Target;
