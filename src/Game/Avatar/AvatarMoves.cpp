@@ -35,6 +35,16 @@ constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
 
 // Dragging
 
+// Turns the view to the body that the avatar begins to drag. Through his eyes, the player sees nothing else of the two.
+// Who walks ahead, and drags the body behind him, keeps his view.
+static void LookAtBody(CameraMode& view, const Avatar& avatar, const GrannyEntity& body)
+{
+  constexpr float kSeconds = 0.7f;
+  constexpr float kDistance = 150.0f;  // of the point in the middle of the picture, so that he also sees the way ahead
+  const hkvVec3 way = Flatten(body.GetPosition() - avatar.GetPosition()).GetNormalized();
+  view.LookAt(avatar.GetPosition() + way * kDistance, kSeconds);
+}
+
 void Avatar::StartDragging(GrannyEntity* body)
 {
   if (!body)
@@ -44,6 +54,8 @@ void Avatar::StartDragging(GrannyEntity* body)
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity", 0.0f);
   GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
+  if (CameraMode* view = GetCamera().GetCurrentMode())
+    LookAtBody(*view, *this, *body);
   m_bDragging = true;
   m_pDraggedBody = body;
   vPhysXModule::Get()->OnTick.RegisterCallback(this);
@@ -95,6 +107,8 @@ void Avatar::UpdateDragging()
   if (!body)
     return StopDragging();
   GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
+  if (CameraMode* view = GetCamera().GetCurrentMode(); view && GetInputMap()->GetMovementAxes().y > 0.0f)
+    view->LookAt({}, 0.0f);
   HideBeforeDragCamera();
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity",
