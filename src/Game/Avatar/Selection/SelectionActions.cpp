@@ -57,18 +57,21 @@ void SelectionManager::BeginPress()
   m_ReadObject = isRead ? m_Highlighted.object.Get() : nullptr;
   const ShownChoice& shown = m_Shown[kSlot_Interaction];
   m_MeantObject = shown.wasRead ? shown.candidate.object : nullptr;
+  m_IsNextCoverMeant = m_Highlighted.actions & UsableActionType::CoverSwitch && !m_MeantObject;
 }
 
 // Returns which of the requested actions the player means. What he has seen gets the press, and not a thing that has
 // taken its place in that moment, even if the first one can't be used any more. While there is somebody to strike, and
 // right after a blow or an enemy's escape, a thing whose prompt comes up in the moment of his press must not take it.
 // Doors and switches count as soon as he looks at them: he may be fleeing. The goal only waits while somebody is in
-// reach.
+// reach. The avatar only changes his cover if the prompt for that was on the screen at the press.
 uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t requested) const
 {
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
   const uint32_t actions = slot.actions & requested;
   const VisTypedEngineObject_cl* object = slot.object.Get();
+  if (actions & UsableActionType::CoverSwitch)
+    return m_IsNextCoverMeant ? actions : 0;
   if (!(actions & kThings) || object == m_ReadObject.Get())
     return actions;
   if (object != m_Highlighted.object.Get() && object != m_Shown[kSlot_Interaction].candidate.object.Get())

@@ -310,7 +310,9 @@ void SelectionManager::KeepShownChoices()
     auto& [shown, time, wasRead] = m_Shown[index];
     const VisTypedEngineObject_cl* object = shown.object.Get();
     const bool isOther = slot.actions != 0 && slot.object.Get() != object;
-    const bool hasPrompt = slot.actions & actions && slot.object && slot.object.Get() == m_Highlighted.object.Get();
+    const bool isPlace = !slot.object && m_Highlighted.actions & UsableActionType::CoverSwitch;
+    const bool hasPrompt =
+        slot.actions & actions && (slot.object || isPlace) && slot.object.Get() == m_Highlighted.object.Get();
     const bool isRead = m_Time >= m_HighlightTime + kTimeToRead;
     const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead && !IsGoal(object);
     const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&

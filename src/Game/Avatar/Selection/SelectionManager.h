@@ -212,6 +212,7 @@ private:
   VWeakPtr<Enemy> m_WatchedVictim;                  // the same, but also somebody who doesn't attack
   VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;   // had a prompt that the player could read before his last press
   VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // the same, also if another prompt had just taken its place
+  bool m_IsNextCoverMeant = false;                  // by the last press
   VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
   float m_LeapTime = 0.0f;                          // when he has begun to leap there
   float m_UseTime = -FLT_MAX;                       // when he has last used a door or another thing
