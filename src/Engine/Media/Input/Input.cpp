@@ -58,9 +58,9 @@ struct InputState
   bool isConsoleOpen = false;  // an open console frees the cursor and keeps mouse input from the game
 
   VInput::MouseMode mouseMode = VInput::MouseMode::Free;
-  bool isCursorWaiting = false;  // after a capture, until the mouse has rested
-  float cursorWaitTime = 0.0f;   // in seconds
-  float mouseRestTime = 0.0f;    // seconds since the last movement
+  bool isCursorWaiting = false;      // after a capture, until the mouse has rested
+  float cursorWaitTime = 0.0f;       // in seconds
+  float mouseRestTime = kMouseRest;  // seconds since the last movement
   hkvVec2 mousePosition;
   bool hasCursorMoved = false;  // the player has moved the cursor in this frame
   int framesToSettle = 0;       // frames after a capture until the system has put its cursor back
