@@ -19,6 +19,7 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
+#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/VaelGame.h"

@@ -5,6 +5,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Effects/Components/UvShell.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
+#include "tests/Support/CharacterTest.h"
 #include "tests/Support/PhysicsScenery.h"
 #include "tests/Support/SoundProject.h"
 

@@ -63,8 +63,8 @@ void SelectionManager::BeginPress()
 // Returns which of the requested actions the player means. What he has seen gets the press, and not a thing that has
 // taken its place in that moment, even if the first one can't be used any more. While there is somebody to strike, and
 // right after a blow or an enemy's escape, a thing whose prompt comes up in the moment of his press must not take it.
-// Doors and switches count as soon as he looks at them: he may be fleeing. The goal only waits while somebody is in
-// reach. The avatar only changes his cover if the prompt for that was on the screen at the press.
+// Doors and switches count as soon as he looks at them: he may be fleeing. The goal only waits after a blow, and while
+// somebody is in reach. The avatar only changes his cover if the prompt for that was on the screen at the press.
 uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t requested) const
 {
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
@@ -79,8 +79,8 @@ uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t re
   if (m_MeantObject && object != m_MeantObject.Get())
     return actions & ~kThings;
   const bool startsScene = (slot.actions & UsableActionType::Overwrite) != 0;
-  const bool isAfterFight = m_BlowTimeLeft > 0.0f || m_EscapeTimeLeft > 0.0f;
-  const bool mayMeanBlow = m_IsOpponentInReach || (!IsGoal(object) && (m_IsOpponentNear || isAfterFight));
+  const bool mayMeanBlow = m_IsOpponentInReach || m_BlowTimeLeft > 0.0f ||
+                           (!IsGoal(object) && (m_IsOpponentNear || m_EscapeTimeLeft > 0.0f));
   return mayMeanBlow && (startsScene || !IsUnderCrosshair(object)) ? actions & ~kThings : actions;
 }
 
