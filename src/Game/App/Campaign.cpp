@@ -29,7 +29,6 @@ CampaignLevel ReadLevel(TiXmlElement& element)
   ReadXmlAttribute(element, "gold", level.goldTime);
   ReadXmlAttribute(element, "silver", level.silverTime);
   ReadXmlAttribute(element, "bronze", level.bronzeTime);
-  ReadXmlAttribute(element, "strokes", level.strokes);
   VString challenge;
   XMLHelper::Exchange_String(&element, "challenge", challenge, false);
   level.isChallenge = challenge == "true";

@@ -21,7 +21,6 @@ struct CampaignLevel
   float goldTime = 0.0f;  // seconds
   float silverTime = 0.0f;
   float bronzeTime = 0.0f;
-  int strokes = 0;  // of the clock in a challenge; the last one falls at the bronze time
 };
 
 // The player's progress in a level.

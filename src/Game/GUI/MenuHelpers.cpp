@@ -3,7 +3,6 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
-#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
@@ -71,12 +70,6 @@ void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view 
   const VString time = FormatString("%02i:%02i", whole / 60, whole % 60);
   const VString text = textId ? GetGameGlobals()->GetTexts().GetTextWithArgument(textId, time) : time;
   dialog->Items().Require(controlName).SetText(text);
-}
-
-void ShowGuardsLeft(VDialog& dialog)
-{
-  const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left");
-  dialog.Items().Require("enemies").SetText(FormatString("%s: %i", label.AsChar(), CountGuardsLeft()));
 }
 
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level)

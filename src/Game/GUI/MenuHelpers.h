@@ -28,6 +28,5 @@ void ConsumeTriggers(std::initializer_list<int> triggers);  // the triggers' pre
 // Challenge results. The time is shown as minutes and seconds. If there is a text ID, the time replaces "{0}" in that
 // text.
 void SetChallengeTimeText(const char* textId, VDialog* dialog, std::string_view controlName, float seconds);
-void ShowGuardsLeft(VDialog& dialog);  // their number, in its control "enemies"
 // Shows the trophy for this time, or hides the control if there is none.
 void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float seconds, const CampaignLevel& level);

@@ -254,8 +254,7 @@ void VaelApp::UpdateTimers()
   Vision::GetTimer()->Update();
   GetGameGlobals()->GetGameTimer().Update();
   VManagedResource::g_fGlobalTime = GetGameGlobals()->GetGameTimer().GetTime();
-  const PlayGameMode* play = m_Game->GetPlayGameMode();
-  if (play && !play->GetChallengeClock().HasStopped() && !IsLoadingScreenShowing())
+  if (m_Game->GetPlayGameMode() && !IsLoadingScreenShowing())
     GetGameGlobals()->m_LevelTime += GetGameGlobals()->GetGameTimer().GetTimeDifference();
 }
 

@@ -30,7 +30,6 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/Rendering/RenderSetup.h"
-#include "Game/World/ChallengeClock.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
@@ -211,18 +210,11 @@ void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
     ShowArrow(0.0f, enemy);
 }
 
-// In a challenge, each guard or camera that recognises the player causes a time penalty once. Exceptions are civilians,
-// a guard who only feels the player behind his back (the walking armour, between the two blows that it takes), and
-// everybody who first recognises him during a takedown, when he can't hide.
+// In a challenge, each guard or camera that recognises the player costs time once.
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  const auto* enemy = VCast<const Enemy>(&observer);
-  if (enemy && (!enemy->IsCombatantType() || (avatar && IsBehindObject(enemy, avatar))))
-    return;
-  const bool isNew = VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second;
-  if (isNew && !GetInstantKillManager().NeedsAvatar())
-    ChallengeClock::AddPenalty(enemy ? "ui_challenge_penalty_guard" : "ui_challenge_penalty_camera");
+  if (VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second)
+    GetGUIIngame()->AddChallengePenalty();
 }
 
 // Spreads the angles that the picture shows over the upper half of the radar, in degrees from straight ahead to the

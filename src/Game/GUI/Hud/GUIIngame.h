@@ -40,8 +40,7 @@ public:
   // Event texts and the experience bar wait while the HUD is hidden.
   void ShowEventText(const VString& text);
   void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
-  // Tells at once what has cost the player how much time in a challenge. The text's "{0}" is the number of seconds.
-  void ShowTimePenalty(const VString& causeTextId, int seconds);
+  void AddChallengePenalty();             // adds to the time of a challenge, and tells the player
   // Invites to spend a new point, as soon as nobody notices the player, or in the middle of a fight. The text tells
   // where the point comes from.
   void InviteToGifts(const VString& textId);
@@ -165,8 +164,6 @@ private:
   // GUIIngameMarkers.cpp
   void UpdateMissionMarkers();
   void UpdateChallengePanel();
-  void ShowStrokesLeft() const;
-  void MarkLastGuards();
 
   bool m_IsVisible = false;
   float m_HudOffset = 0.0f;
@@ -180,7 +177,8 @@ private:
   VSmartPtr<VDialog> m_ShadowLeapHelpDialog;
   DialogRef m_DamageOverTimeDialog;
   VSmartPtr<VDialog> m_ChallengeDialog;
-  int m_ShownPenalty = 0;  // in seconds; the sum of those that follow one another quickly
+  float m_SecondsToCount = 0.0f;  // until the guards who are left in a challenge are counted again
+  int m_GuardCount = 0;
   std::vector<HitIndicator> m_HitIndicators;
   VSmartPtr<VSoundObject> m_DyingSound;
   VSmartPtr<VisScreenMask_cl> m_DamageMask;

@@ -1,3 +1,4 @@
+#include "Engine/Base/Timer.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Tween.h"
 #include "Engine/Render/RenderContext.h"
@@ -10,7 +11,6 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
@@ -18,14 +18,15 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
-#include "Game/World/ChallengeClock.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Mission markers
 
@@ -150,50 +151,17 @@ void GUIIngame::UpdateMissionMarkers()
 
 // Challenge
 
-void GUIIngame::ShowStrokesLeft() const
+void GUIIngame::AddChallengePenalty()
 {
-  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
-  const int strokesLeft = ChallengeClock::CountStrokesLeft(level, GetGameGlobals()->m_LevelTime);
-  const VString label = GetGameGlobals()->GetTexts().GetText("ui_challenge_strokes_left");
-  const bool isCounted = level && level->strokes > 0;
-  m_ChallengeDialog->Items().Require("strokes").SetText(isCounted ? FormatString("%s: %i", label.AsChar(), strokesLeft)
-                                                                  : "");
-}
-
-// Marks the last guards like goals. Otherwise, the player would have to search all rooms for them.
-void GUIIngame::MarkLastGuards()
-{
-  constexpr int kMostMarked = 2;
-  constexpr hkvVec3 kAboveHead(0.0f, 0.0f, 235.0f);
-  const auto getName = [](int index) { return FormatString("last_guard_%i", index); };
-  const bool areFew = CountGuardsLeft() <= kMostMarked;
-  int marked = 0;
-  for (const Enemy& enemy : EnemyRange())
-    if (areFew && marked < kMostMarked && IsGuardLeft(enemy))
-      SetMissionMarker(getName(marked++), enemy.GetPosition() + kAboveHead);
-  for (; marked < kMostMarked; ++marked)
-    RemoveMissionMarker(getName(marked));
-}
-
-void GUIIngame::ShowTimePenalty(const VString& causeTextId, int seconds)
-{
-  constexpr float kTimeToNotice = 2.0f, kFadeTime = 0.5f;  // seconds
-  CutInWithNotice({causeTextId, FormatString("%i", seconds)});
-  if (!m_ChallengeDialog)
-    return;
-  VDlgControlBase& penalty = m_ChallengeDialog->Items().Require("penalty");
-  const bool isStillShown = penalty.GetAlpha() > 0.0f;
-  m_ShownPenalty = isStillShown ? m_ShownPenalty + seconds : seconds;
-  penalty.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_penalty",
-                                                                   FormatString("%i", m_ShownPenalty).View()));
-  penalty.ClearTweens();
-  penalty.SetAlpha(1.0f);
-  penalty.Animate<WaitTween>(TweenMode::Queue, kTimeToNotice);
-  penalty.Animate<AlphaTween>(TweenMode::Queue, 0.0f, kFadeTime);
+  GameGlobals& globals = *GetGameGlobals();
+  const int seconds = globals.GetConstants().challenge.penalty;
+  ShowEventText(FormatString("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), seconds));
+  globals.m_LevelTime += static_cast<float>(seconds);
 }
 
 void GUIIngame::UpdateChallengePanel()
 {
+  constexpr float kCountInterval = 1.0f;  // seconds
   const GameGlobals& globals = *GetGameGlobals();
   if (!VaelGame::Get()->m_ChallengeMode || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
   {
@@ -207,9 +175,14 @@ void GUIIngame::UpdateChallengePanel()
   if (!m_ChallengeDialog)
     return;
   SetChallengeTimeText("ui_challenge_time_plain", m_ChallengeDialog, "time", globals.m_LevelTime);
-  ShowStrokesLeft();
-  if (!ChallengeClock::AreGuardsThere())
-    return m_ChallengeDialog->Items().Require("enemies").SetText("");
-  ShowGuardsLeft(*m_ChallengeDialog);
-  MarkLastGuards();
+  if (m_SecondsToCount <= 0.0f)
+  {
+    m_SecondsToCount = kCountInterval;
+    const int previousCount = std::exchange(m_GuardCount, CountGuardsLeft());
+    m_ChallengeDialog->Items().Require("enemies").SetText(
+        FormatString("%s: %i", globals.GetTexts().GetText("ui_challenge_enemies_left").AsChar(), m_GuardCount));
+    if (m_GuardCount == 0 && previousCount > 0)  // in the first frames, the guards are still being loaded
+      GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
+  }
+  m_SecondsToCount -= Vision::GetTimer()->GetUnslowedTimeDifference();
 }

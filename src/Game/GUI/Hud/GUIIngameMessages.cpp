@@ -21,7 +21,6 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/GUI/Modes/PdaMode.h"
-#include "Game/World/ChallengeClock.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -68,9 +67,7 @@ void GUIIngame::SetHudOffset(float y)
 void GUIIngame::QueueNotice(const VString& textId)
 {
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
-    return ChallengeClock::AddPenalty("ui_challenge_penalty_body");
-  if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_hostile")
-    return;  // the penalty for it tells who has seen him, and some alarms are free
+    AddChallengePenalty();
   if (std::ranges::find(m_Notices, textId, &Notice::textId) == m_Notices.end())
     m_Notices.push_back({textId});
 }

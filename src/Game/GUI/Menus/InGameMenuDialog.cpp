@@ -11,7 +11,6 @@
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/MenuDialog.h"
-#include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
@@ -148,5 +147,6 @@ void InGameMenuDialog::OpenLoadSaveMenu(bool isSaving)
 
 void InGameMenuDialog::RequestReplay()
 {
-  GetGameModeManager()->FindMode<ChallengeIntroMode>()->TryAgain();
+  if (const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName))
+    GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
 }

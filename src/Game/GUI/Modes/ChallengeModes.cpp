@@ -2,22 +2,16 @@
 
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
-#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Console/Texts/TextTable.h"
-#include "Game/GUI/Controls/Buttons.h"
+#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
-#include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -53,27 +47,6 @@ void ChallengeMode::ShowMedalTimes(const CampaignLevel& level)
   SetChallengeTimeText(nullptr, m_Dialog, "bronze_time", level.bronzeTime);
 }
 
-VMenuItemCollection& ChallengeMode::GetButtons()
-{
-  return m_Dialog->Items().Require<VItemContainer>("buttons").Items();
-}
-
-void ChallengeMode::ShowChoices()
-{
-  const bool answers = !GetInputMap()->IsScreenUnnoticed();
-  const bool usesMouse = IsMouseActive(*m_Dialog);
-  SetItemVisible(*m_Dialog, "buttons", answers && usesMouse);
-  SetItemVisible(*m_Dialog, "help", answers && !usesMouse);
-}
-
-bool ChallengeMode::IsChosen(const char* button, int trigger)
-{
-  if (TakeButtonClick(GetButtons(), button))
-    return true;
-  const bool isClick = trigger == kTrigger_Confirm && IsMouseActive(*m_Dialog);  // beside the button
-  return IsTriggered(isClick ? kTrigger_Enter : trigger);
-}
-
 void ChallengeMode::OnLeave(GameMode* /*next*/)
 {
   CloseAndRelease(m_Background);
@@ -82,59 +55,9 @@ void ChallengeMode::OnLeave(GameMode* /*next*/)
 
 // Intro
 
-// The first point was spent before the challenge.
-static bool HasBoughtGifts()
-{
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->GetSkillManager().GetSpentSkillPoints() > 1;
-}
-
-bool ChallengeIntroMode::KeepsGifts() const
-{
-  return m_LastChoice && !HasBoughtGifts();
-}
-
-// The gifts of the story don't come along. The player must not find that out in front of a guard.
-void ChallengeIntroMode::ShowGifts()
-{
-  VMenuItemCollection& items = m_Dialog->Items();
-  if (KeepsGifts())
-  {
-    items.Require("gifts").SetTextId("ui_challenge_gifts_kept");
-    items.Require("help").SetTextId("ui_help_challenge_gifts_kept");
-    GetButtons().Require("choose").SetTextId("ui_help_gifts_kept");
-    return;
-  }
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  const int points = avatar ? avatar->m_Experience.UnusedSkillPoints : 0;
-  if (points > 0)
-    items.Require("gifts").SetText(
-        GetGameGlobals()->GetTexts().GetTextWithArgument("ui_challenge_gifts", FormatString("%i", points).View()));
-}
-
-void ChallengeIntroMode::TryAgain()
-{
-  const CampaignLevel* level = GetPlayedLevel();
-  if (!level)
-    return;
-  if (HasBoughtGifts())
-    m_LastChoice = VaelGame::Get()->m_Avatar->GetSkillManager().GetChoice();
-  GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
-}
-
-// The texts of both screens can't be read over each other.
-static bool IsBehindLoadingScreen()
-{
-  return GetVaelApp()->GetLoadingScreenFade() > 0.0f;
-}
-
 void ChallengeIntroMode::OnEnter()
 {
-  if (VDialog* dialog = Open("GUI\\Dialogs\\ChallengeIntro.xml"))
-  {
-    ShowGifts();
-    dialog->SetVisible(!IsBehindLoadingScreen());
-  }
+  Open("GUI\\Dialogs\\ChallengeIntro.xml");
   GetVaelApp()->m_HoldsLoadingScreen = false;
   // Challenges have the same difficulty for all players.
   for (const char* difficulty : {"difficulty_easy", "difficulty_hard"})
@@ -150,50 +73,19 @@ void ChallengeIntroMode::OnEnter()
   SetChallengeTrophy(m_Dialog, "time_cup", progress.bestTime, *level);
 }
 
-void ChallengeIntroMode::Update()
-{
-  if (!m_Dialog)
-    return;
-  const bool usesPad = GetInputMap()->m_ActiveDevice == 1;  // a leap begins in another way with each device
-  m_Dialog->Items().Require("rule").SetTextId(usesPad ? "ui_challenge_rule" : "ui_challenge_rule_mouse");
-  if (!m_Dialog->IsVisible() && !IsBehindLoadingScreen())
-  {
-    m_Dialog->FadeIn();
-    GetInputMap()->BeginScreen(kSecondsToNoticeText);  // the player may still try to hurry the loading
-  }
-  ShowChoices();
-}
-
 void ChallengeIntroMode::ProcessInput()
 {
-  if (IsBehindLoadingScreen())
-    return;
-  if (!m_Dialog)
-    return Begin();
-  if (IsChosen("begin", kTrigger_Confirm))
+  if (IsTriggered(kTrigger_Pause))
   {
     PlayConfirmVibration();
-    Begin();
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
   }
-  else if (IsTriggered(kTrigger_Pause) || IsChosen("menu", kTrigger_Back))
-  {
-    GetGameModeManager()->FindMode<InGameMenuMode>()->m_ReturnsToChallengeIntro = true;
-    GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
-  }
-  else if (IsChosen("choose", kTrigger_SkillMenu))
+  else if (IsTriggered(kTrigger_SkillMenu))
   {
     PlayConfirmVibration();
     FindSkillMenuMode()->m_ReturnsToChallengeIntro = true;
     GetGameModeManager()->SwitchMode(kGameMode_SkillMenu);
   }
-}
-
-void ChallengeIntroMode::Begin()
-{
-  if (Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && KeepsGifts())
-    avatar->GetSkillManager().ChooseAgain(*m_LastChoice);
-  m_LastChoice.reset();
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
 }
 
 void ChallengeIntroMode::OnLeave(GameMode* next)
@@ -205,11 +97,10 @@ void ChallengeIntroMode::OnLeave(GameMode* next)
 
 // Result
 
-// Whatever happens to the player while the last guard falls, the race is won.
-static bool HasWon()
+static bool IsAvatarAlive()
 {
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && (avatar->IsAlive() || CountGuardsLeft() == 0);
+  return avatar && avatar->IsAlive();
 }
 
 static void ReturnToMainMenu()
@@ -225,16 +116,9 @@ void ChallengeExtroMode::OnEnter()
   if (!Open("GUI\\Dialogs\\ChallengeExtro.xml"))
     return;
   ShowMedalTimes(*level);
-  if (HasWon())
+  if (IsAvatarAlive())
     return ShowSuccess(*level);
   m_Dialog->Items().Require("result").SetTextId("ui_challenge_fail");
-  SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time1", GetGameGlobals()->m_LevelTime);
-  ShowGuardsLeft(*m_Dialog);
-  if (const char* harm = VaelGame::Get()->m_Avatar ? VaelGame::Get()->m_Avatar->m_Health.m_LastHarmTextId : nullptr)
-    m_Dialog->Items().Require("remark").SetTextId(harm);
-  m_Dialog->Items().Require("help").SetTextId("ui_help_retry");
-  GetButtons().Require("confirm").SetTextId("ui_help_again");
-  GetButtons().Require("other").SetTextId("ui_help_mainmenu");
   LevelProgress progress;
   if (VaelApp::AccessLevelProgress(level->id.View(), progress, false))
     SetChallengeTimeText("ui_challenge_time_record", m_Dialog, "time2", progress.bestTime);
@@ -263,8 +147,6 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
   SetChallengeTimeText(isNewRecord ? "ui_challenge_time_recordnew" : "ui_challenge_time_plain", m_Dialog, "time1",
                        seconds);
   SetChallengeTrophy(m_Dialog, "time1_cup", seconds, level);
-  if (seconds > level.bronzeTime)
-    m_Dialog->Items().Require("remark").SetTextId("ui_challenge_late");
   if (hasRecord)
   {
     SetChallengeTimeText(isNewRecord ? "ui_challenge_time_recordold" : "ui_challenge_time_record", m_Dialog, "time2",
@@ -277,25 +159,15 @@ void ChallengeExtroMode::ShowSuccess(const CampaignLevel& level)
   VaelApp::AccessLevelProgress(level.id.View(), progress, true);
 }
 
-void ChallengeExtroMode::Update()
-{
-  if (m_Dialog)
-    ShowChoices();
-}
-
 // Confirming restarts a failed challenge, and leaves one that is won.
 void ChallengeExtroMode::ProcessInput()
 {
-  if (!m_Dialog)
-    return ReturnToMainMenu();
-  const bool hasWon = HasWon();
-  const bool isConfirmed = IsChosen("confirm", kTrigger_Confirm);
-  const bool isOther = IsChosen("other", hasWon ? kTrigger_Delete : kTrigger_Back);
-  if (!isConfirmed && !isOther && !IsTriggered(kTrigger_Back))
+  if (!IsTriggered(kTrigger_Confirm))
     return;
   PlayConfirmVibration();
-  if (GetPlayedLevel() && (hasWon ? isOther : isConfirmed))
-    GetGameModeManager()->FindMode<ChallengeIntroMode>()->TryAgain();
+  const CampaignLevel* level = GetPlayedLevel();
+  if (level && !IsAvatarAlive())
+    GetVaelApp()->RequestLevel(level->id, "", kGameMode_ChallengeIntro);
   else
     ReturnToMainMenu();
 }

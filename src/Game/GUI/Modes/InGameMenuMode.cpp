@@ -63,7 +63,7 @@ void InGameMenuMode::Update()
     return;
   }
   if (m_NextDialogFile.IsEmpty())
-    GetGameModeManager()->SwitchMode(m_ReturnsToChallengeIntro ? kGameMode_ChallengeIntro : kGameMode_Play);
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
   else
     OpenNextDialog();
 }
@@ -100,7 +100,6 @@ void InGameMenuMode::OnLeave(GameMode* /*next*/)
   StreamingTextureDiscReader* reader = GetTextureDiscReader();
   if (reader && !m_WasReaderRunning)
     reader->Pause();
-  m_ReturnsToChallengeIntro = false;
   CloseMenuDialogs(*m_Context);
   m_Background = nullptr;
   m_Menu = nullptr;

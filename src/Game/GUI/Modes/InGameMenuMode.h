@@ -26,8 +26,7 @@ public:
   void ShowRoom(bool isShown);  // makes the background between menu and world more transparent
   // ID of the entry to focus; valid while the next dialog is created.
   const VString& GetNextPageName() const { return m_NextPageName; }
-  bool m_IsSaving = false;                 // the menu for loading and saving is used for saving
-  bool m_ReturnsToChallengeIntro = false;  // instead of to the game; ends with the menu
+  bool m_IsSaving = false;  // the menu for loading and saving is used for saving
 
 private:
   void OpenNextDialog();

@@ -52,7 +52,6 @@ void PlayGameMode::Update()
   const float seconds = Vision::GetTimer()->GetTimeDifference();
   DrawZoneInformation();
   VaelGame::Get()->Update();
-  m_ChallengeClock.Update();
   GetGUIIngame()->Update();
   UpdateLetterbox(seconds);
   UpdateSkipHint(Vision::GetTimer()->GetUnslowedTimeDifference());

@@ -3,7 +3,6 @@
 #include "Engine/Base/Callback.h"
 #include "Engine/Base/Math/Vector.h"
 #include "Game/GUI/GameMode.h"
-#include "Game/World/ChallengeClock.h"
 #include "Game/World/GameHolds.h"
 
 class VDialog;
@@ -26,7 +25,6 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
   bool RunsWorld() const override { return true; }
-  const ChallengeClock& GetChallengeClock() const { return m_ChallengeClock; }
 
   // Letterbox. The bars need 1.5 seconds to appear or disappear, and can reverse at any time.
   void ShowLetterbox();
@@ -85,8 +83,6 @@ private:
   float m_FlashFactor = 0.0f;
   float m_FlashDuration = 0.0f;  // 0 if there is no flash
   float m_FlashElapsed = 0.0f;
-
-  ChallengeClock m_ChallengeClock;
 
   bool m_IsMouseHoldWanted = true;
   MouseHold m_MouseHold;

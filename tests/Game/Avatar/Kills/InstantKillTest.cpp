@@ -313,26 +313,6 @@ TEST_F(InstantKillTest, ThePlayerCanWalkOnWhileTheVictimFalls)
   EXPECT_EQ(m_Avatar->m_Experience.XP, kKillXP);
 }
 
-TEST_F(InstantKillTest, WhoSeesThePlayerInATakedownCostsNoTimeInAChallenge)
-{
-  LoadKills("kill_punch_01,Kill,AROUND\n");
-  LoadObjects(
-      "<Object class='SecurityCamera' id='20' key='witness'/><Object class='SecurityCamera' id='21' key='late'/>"
-      "<Object class='Enemy' id='22' key='guard' pos='0/3000/0' model='char_guard.model'/>");  // the race isn't won yet
-  GetGame().m_ChallengeMode = true;
-  const auto getCost = [this](const char* observer) {
-    const float before = m_Globals->m_LevelTime;
-    GetAwarenessRadar()->ReportAwareness(1.0f, Find<SecurityCamera>(observer));
-    return m_Globals->m_LevelTime - before;
-  };
-  StartKill(KillType_Kill);
-  RunSeconds(0.3f);
-  EXPECT_EQ(getCost("witness"), 0.0f);
-  RunSeconds(3.0f);
-  EXPECT_EQ(getCost("witness"), 0.0f);
-  EXPECT_GT(getCost("late"), 0.0f);
-}
-
 TEST_F(InstantKillTest, BillStrikesBackAndLives)
 {
   LoadKills("kill_punch_01,Kill,AROUND\n");

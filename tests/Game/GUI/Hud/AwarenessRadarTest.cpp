@@ -1,7 +1,5 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameConstants.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "tests/Support/GameTest.h"
@@ -73,17 +71,10 @@ TEST_F(AwarenessRadarTest, BeingSeenCostsTimeOncePerObserverInAChallenge)
 {
   const float penalty = static_cast<float>(m_Globals->GetConstants().challenge.penalty);
   GetGame().m_ChallengeMode = true;
-  GetGame().m_Avatar = Spawn<Avatar>();
   VisObject3D_cl* camera = AddObserver({500, 0, 0});
-  auto* guard = Spawn<Enemy>({100, 0, 0});  // turns his back to the player
-  Report({{camera, 0.99f}, {guard, 1.0f}});
+  Report({{camera, 0.99f}});
   EXPECT_EQ(0.0f, m_Globals->m_LevelTime);
   Report({{camera, 1.0f}});
   Report({{camera, 1.0f}});
   EXPECT_EQ(penalty, m_Globals->m_LevelTime);
-  m_Radar.Reset();
-  guard->SetOrientation({180.0f, 0.0f, 0.0f});
-  Report({{guard, 1.0f}});
-  EXPECT_EQ(2.0f * penalty, m_Globals->m_LevelTime);
-  GetGame().m_Avatar = nullptr;
 }

@@ -78,56 +78,20 @@ TEST_F(HudTest, AnAnswerToThePlayerWaitsForNoOtherNoticeAndEndsWithHisNextSucces
   }
 }
 
-TEST_F(HudTest, TheClockOfAChallengeStopsWithTheLastGuardAndTheResultFollows)
+TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
 {
   GetGame().m_SceneName = "Museum/NocturneRun";
   GetGame().m_ChallengeMode = true;
+  RunSeconds(1.5f);
+  EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr) << "the guards are still being loaded";
   Enemy* guard = Spawn<Enemy>({1000, 0, 0});
-  m_Globals->m_LevelTime = 100.0f;
-  RunSeconds(1.0f);
-  EXPECT_GT(m_Globals->m_LevelTime, 100.5f);
+  RunSeconds(1.5f);
+  GetHud().QueueNotice("ui_notice_ai_bodyfound");
+  EXPECT_GT(m_Globals->m_LevelTime, 12.5f) << "a mistake costs ten seconds";
+  EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("(+10)"));
   guard->Kill(true, hkvVec3::Unset(), nullptr);
-  RunFrames(2);
-  const float seconds = m_Globals->m_LevelTime;
-  RunSeconds(0.8f);
-  EXPECT_EQ(m_Globals->m_LevelTime, seconds);
-  EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr);
-  RunSeconds(0.5f);
+  RunSeconds(1.1f);
   EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr);
-}
-
-TEST_F(HudTest, AFoundBodyCostsTimeInAChallenge)
-{
-  Spawn<Enemy>({1000, 0, 0});  // the race is won without guards
-  GetGame().m_ChallengeMode = true;
-  m_Globals->m_LevelTime = 0.0f;
-  GetHud().QueueNotice("ui_notice_ai_bodyfound");
-  EXPECT_EQ(m_Globals->m_LevelTime, 10.0f);
-  EXPECT_EQ(GetTextsOnScreen(), "A body was found: +10 s\n");
-}
-
-TEST_F(HudTest, PenaltiesMoveTheClockOfAChallengeOn)
-{
-  Spawn<Enemy>({1000, 0, 0});  // the challenge ends without guards
-  GetGame().m_SceneName = "Museum/NocturneRun";
-  GetGame().m_ChallengeMode = true;
-  const auto countAt = [this](float seconds) {
-    m_Globals->m_LevelTime = seconds;
-    RunSeconds(0.1f);
-    return FindDialog("ChallengeInScene")->Items().Require("strokes").GetText();
-  };
-  EXPECT_EQ(countAt(1.0f), "Clock strokes left: 12");
-  GetHud().QueueNotice("ui_notice_ai_bodyfound");
-  EXPECT_EQ(countAt(39.0f), "Clock strokes left: 12");
-  GetHud().QueueNotice("ui_notice_ai_bodyfound");
-  RunSeconds(0.1f);
-  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("strokes").GetText(), "Clock strokes left: 11");
-  EXPECT_EQ(FindDialog("ChallengeInScene")->Items().Require("penalty").GetText(), "+20 s");
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("A body was found: +10 s"));
-  EXPECT_EQ(countAt(481.0f), "Clock strokes left: 0");
-  GetHud().WithdrawNotice("ui_challenge_penalty_body");
-  RunSeconds(1.0f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr(GetLine("ui_notice_last_stroke").AsChar()));
 }
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
