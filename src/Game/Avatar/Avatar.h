@@ -78,7 +78,6 @@ public:
   void HandleMoveInput(float right, float forward);  // call this every frame; both values range from -1 to 1
   void HandleControls();                             // call this every frame
   void ReleaseControls();                            // call this when play continues after a menu
-  void ContinueToDrain();                            // call this when a drain was broken off
   void OnActivateSkillPressed();           // also called for a press that came while the ring of skills closed
   void SetControlEnabled(bool isEnabled);  // if disabled, the avatar can only walk
   bool IsControlEnabled() const { return m_bControlEnabled; }
@@ -97,11 +96,7 @@ public:
   bool IsClickForLeap() const;  // the next press of the kill control leaps, and does nothing else
   bool IsAimingLeap() const;    // the leap is prepared, and its control still held
   bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
-  bool IsAboutToDrain(const Enemy& victim) const;  // the player has held the control for longer than a click
-  // How much of the next drop he has drunk, from 0 to 1. The time for which the player has held the control counts, so
-  // that he sees one bar from his press to the end.
-  float GetDrunkShare(const Enemy& victim) const;
-  bool IsShadowKillSelected() const;  // also true during a teleport
+  bool IsShadowKillSelected() const;                                   // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
 
   // Movement (AvatarMovement.cpp)

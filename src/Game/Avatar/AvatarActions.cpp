@@ -94,20 +94,6 @@ bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
   return isChosen && IsHoldingForDrain();
 }
 
-bool Avatar::IsAboutToDrain(const Enemy& victim) const
-{
-  constexpr float kLongestClick = 0.2f;  // seconds
-  return m_fKillHoldTime > kLongestClick && GetSelectionManager()->CanDrain(&victim) && IsDrainingTarget(&victim);
-}
-
-float Avatar::GetDrunkShare(const Enemy& victim) const
-{
-  const float before = victim.m_DrunkShare < 1.0f ? victim.m_DrunkShare : 0.0f;
-  const float rest = (1.0f - before) * GetSkillManager().GetValue("drain_length");
-  const float seconds = kDrainHoldTime + std::max(rest - kDrainHoldTime, InstantKillManager::kTimeToBite);
-  return before + (1.0f - before) * std::clamp(m_fKillHoldTime, 0.0f, kDrainHoldTime) / seconds;
-}
-
 // While the player keeps the control held after a leap, he still aims, but a press strikes first if the avatar has
 // arrived beside somebody.
 bool Avatar::IsLeapPrepared() const
@@ -353,17 +339,6 @@ void Avatar::ReleaseControls()
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
   m_TimeToLookRound = kTimeToLookRound;
-}
-
-// If the control is still held when a shot or a parry has torn the avatar off his victim, he drinks again. The release
-// of that press doesn't strike.
-void Avatar::ContinueToDrain()
-{
-  const bool hasPressedAnew = m_fKillHoldTime >= 0.0f;
-  if (hasPressedAnew || !HoldsForDrain())
-    return;
-  m_HasTriedToDrain = m_HasPressActed = true;
-  m_fKillHoldTime = 0.0f;
 }
 
 // Vampiric vision

@@ -159,7 +159,6 @@ public:
 
   // Properties
   int32_t m_BloodPoints = 1;  // how many the player can still drink
-  float m_DrunkShare = 0.0f;  // how much of the next one he has already drunk, from 0 to 1; not saved
   int32_t m_MeleeCounterPercentage = 50;
   bool m_IsLastKillAllowed = true;
   bool m_IsSelectable = true;                // whether the player can select the enemy

@@ -19,8 +19,6 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Console/Settings/Settings.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -295,7 +293,6 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   DescribeKill(cutscene.GetParameterMap(), isCountered);
   if (m_pCurrentKill->m_eKind == KillType_Drain && !isCountered)
   {
-    victim.m_DrunkShare = m_pAvatar->GetDrunkShare(victim);
     HoldFeet(*m_pAvatar, true);
     HoldFeet(victim, true);
   }
@@ -370,24 +367,10 @@ bool InstantKillManager::IsForcedDrain() const
   return victim && victim == m_pForcedDrainTarget.Get();
 }
 
-// Players who let go too early don't know that they must hold the control. After a hit, they still hold it.
-static void ExplainBrokenDrain()
-{
-  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f;
-  if (!isHeld && GetGUIIngame() && GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain"))
-    GetGUIIngame()->AnswerWithNotice("notice_drain_broken");
-}
-
-// Players let go when the bar looks full, so the last fifth doesn't count.
 void InstantKillManager::AbortDrain()
 {
-  constexpr float kLooksFull = 0.8f;
-  ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
-  if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag) || (m_pVictim && m_pVictim->m_DrunkShare >= kLooksFull))
-    return;
-  conditions.SetFlag(kAbortFlag);
-  if (m_pVictim && m_pVictim->m_BloodPoints > 0)
-    ExplainBrokenDrain();
+  if (!IsForcedDrain())
+    ConditionManager::GetSceneConditionManager()->SetFlag(kAbortFlag);
 }
 
 void InstantKillManager::Update()
@@ -433,8 +416,6 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
     victim->Kill(true, hkvVec3::Unset(), nullptr);
   else if (isAborted && victim && victim->IsActive())
     victim->BreakFree();
-  if (m_pCurrentKill->m_eKind == KillType_Drain && victim && victim->IsActive())
-    m_pAvatar->ContinueToDrain();
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 

@@ -40,8 +40,6 @@ public:
 class InstantKillManager : public IVisCallbackHandler_cl
 {
 public:
-  static constexpr float kTimeToBite = 1.4f;  // seconds; a drink takes at least so long, however little is left
-
   // Life
   ~InstantKillManager() override;
   // Forgets the kills of the last level; those of the new level are read when its scene has loaded.

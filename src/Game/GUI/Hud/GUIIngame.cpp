@@ -264,7 +264,6 @@ void GUIIngame::Update()
   UpdateHitIndicators(seconds);
   UpdateDamageMask(seconds);
   UpdateSkillIcon();
-  UpdateDrinkBar();
   UpdateHintPlace(seconds);
   KeepHudElementsApart(seconds);
 }

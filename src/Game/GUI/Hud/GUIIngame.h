@@ -7,7 +7,6 @@
 #include <deque>
 #include <map>
 
-class Enemy;
 class ScreenMaskHandle;
 class VSoundObject;
 class VisBaseEntity_cl;
@@ -82,7 +81,6 @@ public:
   // Bars
   void SetProgressBar(float fraction);
   void FadeOutProgressBar();
-  bool IsDrinkShown() const;  // the progress bar shows how much the avatar has drunk
   void SetXpProgress(float value);
 
   // Blood points and selected skill
@@ -148,8 +146,6 @@ private:
   void UpdateBloodPointSlot(int slot, int points, int capacity);
   bool IsBloodHidden() const;
   void UpdateSkillIcon();
-  Enemy* FindDrinkVictim() const;
-  void UpdateDrinkBar();
   void UpdateShadowLeapGauge();
   void UpdateShadowLeapHelp();
   void UpdateDamageOverTimeGauge();
@@ -213,7 +209,6 @@ private:
   int m_ChosenIndex = -1;
 
   DialogRef m_ProgressDialog;
-  VWeakPtr<Enemy> m_DrinkVictim;  // the progress bar shows how much the avatar has drunk from him
   VWindowWeakPtr<VDlgControlBase> m_ProgressBar;
   hkvVec2 m_ProgressBarSize;  // size of the full bar
   DialogRef m_XpDialog;

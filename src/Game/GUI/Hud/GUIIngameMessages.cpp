@@ -9,8 +9,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Texts/ReadingTime.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
@@ -371,41 +369,6 @@ void GUIIngame::SetProgressBar(float fraction)
   m_ProgressBar->SetSize({m_ProgressBarSize.x * fraction, m_ProgressBarSize.y});
   if (VImageStates* images = m_ProgressBar->GetImageStates())
     SetImageStatesTextureRect(*images, {{0.0f, 0.0f}, {fraction, 1.0f}});
-}
-
-// Returns the enemy from whom the avatar is about to drink, drinks, or could drink the rest, or null. The selection
-// needs a moment to offer somebody whom he has just released.
-Enemy* GUIIngame::FindDrinkVictim() const
-{
-  const Avatar& avatar = *VaelGame::Get()->m_Avatar;
-  const InstantKillManager& kills = GetInstantKillManager();
-  const SelectionManager& selection = *GetSelectionManager();
-  auto* offered = VCast<Enemy>(selection.GetHighlightedObject());
-  if (offered && avatar.IsAboutToDrain(*offered))
-    return offered;
-  Enemy* victim = kills.IsDraining()            ? kills.m_pVictim.Get()
-                  : !avatar.HasLookedRound()    ? m_DrinkVictim.Get()
-                  : selection.CanDrain(offered) ? offered
-                                                : nullptr;
-  const bool hasBegun = victim && victim->m_DrunkShare > 0.0f && victim->m_DrunkShare < 1.0f;
-  return hasBegun && victim->IsActive() ? victim : nullptr;
-}
-
-// One bar shows a drink from the press to the end. If the player lets go too early, he sees how much is missing.
-void GUIIngame::UpdateDrinkBar()
-{
-  Enemy* victim = FindDrinkVictim();
-  const bool wasShown = IsDrinkShown();
-  m_DrinkVictim = victim;
-  if (victim)
-    SetProgressBar(VaelGame::Get()->m_Avatar->GetDrunkShare(*victim));
-  else if (wasShown)
-    FadeOutProgressBar();
-}
-
-bool GUIIngame::IsDrinkShown() const
-{
-  return m_DrinkVictim.Get() != nullptr;
 }
 
 void GUIIngame::FadeOutProgressBar()

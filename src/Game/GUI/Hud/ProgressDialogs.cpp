@@ -81,22 +81,6 @@ private:
 
 V_DEFINE_CLASS(XpProgressDialog, VDialog, GameModule);
 
-// The bar of what takes the player some time. While he drinks, it tells him to hold on.
-class ProgressbarDialog : public VDialog
-{
-  V_DECLARE_CLASS
-
-public:
-  void OnTick(float seconds) override
-  {
-    VDialog::OnTick(seconds);
-    const GUIIngame* hud = GetGUIIngame();
-    Items().Require("HINT").SetVisible(hud && hud->IsDrinkShown());
-  }
-};
-
-V_DEFINE_CLASS(ProgressbarDialog, VDialog, GameModule);
-
 // Shows the four quick slots of the pad's cross while the player selects one. Shortly after the selection, its icon
 // flies to the place of the selected skill. In the skill ring, SkillRingMode controls this dialog.
 class SkillSelectorDialog : public VDialog

@@ -4,7 +4,6 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/Avatar/Experience/XPSystem.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Cutscenes/NodeClass.h"
@@ -12,9 +11,6 @@
 #include "Game/World/ConditionManager.h"
 #include "Game/World/References/PositionTracker.h"
 #include "Game/World/VaelGame.h"
-
-#include <algorithm>
-#include <cfloat>
 
 // Nodes that show something to the player
 
@@ -82,43 +78,23 @@ private:
 };
 V_DEFINE_NODE(ShowHintNode, Node);
 
-// Shows a progress bar that fills while the node is running. If its object is an enemy, whose blood the player drinks,
-// the node continues where it was interrupted, and the HUD shows the bar.
+// Shows a progress bar that fills while the node is running.
 class ProgressBarNode : public Node
 {
   V_DECLARE_CLASS
 
 public:
-  void OnStart() override
-  {
-    Enemy* victim = FindVictim();
-    if (!victim)
-      return;
-    SetRemainingTime(std::max(m_Length * (1.0f - victim->m_DrunkShare), InstantKillManager::kTimeToBite));
-  }
-  void OnResume() override {}
   void ExecEachFrame() override
   {
     if (m_Length <= 0.0f)
       AppendErrorText("Length", "Length must be >0");
-    else if (Enemy* victim = FindVictim())
-      Drink(*victim);
     else if (GetGUIIngame())
       GetGUIIngame()->SetProgressBar(GetProgress());
   }
   void OnEnd() override
   {
-    if (!FindVictim() && GetGUIIngame())
+    if (GetGUIIngame())
       GetGUIIngame()->FadeOutProgressBar();
-  }
-
-private:
-  Enemy* FindVictim() { return m_EngineObjectID.IsEmpty() ? nullptr : GetObject<Enemy>(); }
-  // Spreads what is left over the remaining time, so that the bar is full when the drink ends.
-  void Drink(Enemy& victim) const
-  {
-    const float share = Vision::GetTimer()->GetTimeDifference() / std::max(GetRemainingTime(), FLT_MIN);
-    victim.m_DrunkShare += (1.0f - victim.m_DrunkShare) * std::min(share, 1.0f);
   }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
