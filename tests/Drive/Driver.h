@@ -150,6 +150,7 @@ private:
   int m_FilmFrame = 0;
   VString m_FilmName;
   bool m_IsFrameFilmed = false;
+  int m_IdleMarkFrames = 0;  // for which the player has seen a mark to which no leap leads
   bool m_WasDrawing = true;  // state before the filmed frame
 
   struct LaterLine

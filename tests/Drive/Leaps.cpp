@@ -84,17 +84,17 @@ bool Driver::CanWalkAway()
   return isAway();
 }
 
-// Whenever the player sees the mark of a leap, his press must lead there.
+// While the player sees the mark of a leap, his press must lead there. One that is just vanishing doesn't count.
 void Driver::CheckLeapMark()
 {
   if (!GetCurrentGameMode<PlayGameMode>() || !VaelGame::Get()->m_Avatar)
     return;
   const Skill* leap = GetPlayer().GetSkillManager().GetSkill("shadow_leap");
   const SelectionManager& selection = *GetSelectionManager();
-  const bool isMarkShown =
-      GetPlayer().CanAct() && GetPlayer().IsAimingLeap() && GetPlayer().IsLeapPrepared() && selection.IsLeapMarkShown();
-  const bool leadsThere = selection.IsOffered(kTeleportActions) && selection.GetTeleportTarget() && leap->IsUsableNow();
-  if (isMarkShown && !leadsThere)
+  const bool isMarkShown = GetPlayer().CanAct() && GetPlayer().IsAimingLeap() && selection.IsLeapMarkShown();
+  const bool leadsThere = selection.IsOffered(kTeleportActions) && leap->IsUsableNow();
+  m_IdleMarkFrames = isMarkShown && !leadsThere ? m_IdleMarkFrames + 1 : 0;
+  if (m_IdleMarkFrames > 2)
     Fail("a mark is shown, but a leap would be refused");
 }
 

@@ -83,7 +83,6 @@ public:
   bool IsControlEnabled() const { return m_bControlEnabled; }
   void EnterCutsceneMode(bool full);  // ends skills; with full, also dragging, cover and ledges
   bool CanAct() const;
-  bool HasLookedRound() const;  // false while the selection may not have found yet what the player can use
 
   // The avatar's state (AvatarActions.cpp)
   bool IsAlive() const { return m_bAlive; }
@@ -92,9 +91,9 @@ public:
   bool IsTeleporting() const { return m_bTeleporting; }
   bool IsDragging() const { return m_bDragging; }
   bool IsZoomed() const { return m_bZoomed; }
-  bool IsLeapPrepared() const;  // the next press of the kill control leaps, or the release of the leap's control
-  bool IsClickForLeap() const;  // the next press of the kill control leaps, and does nothing else
-  bool IsAimingLeap() const;    // the leap is prepared, and its control still held
+  // The next press of the kill control leaps, or the release of the leap's control.
+  bool IsLeapPrepared() const { return m_bShadowLeapPressed; }
+  bool IsAimingLeap() const;  // the leap is prepared, and its control still held
   bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
   bool IsShadowKillSelected() const;                                   // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }
@@ -108,7 +107,6 @@ public:
   bool SneaksWithNextStep() const { return m_SneaksWithNextStep; }
   bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
   float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
-  bool IsLunging() const { return m_IsLunging; }             // towards a victim, who doesn't hear him
   void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
   float GetSpeedMultiplier() const { return m_fSpeedMultiplierTime > 0.0f ? m_fSpeedMultiplier : 1.0f; }
   void UpdateSneakSpeeds();  // call this when the values of the skills have changed
@@ -193,7 +191,6 @@ private:
   void OnVampiricVision();
   void OnVampiricVisionHeld();
   void OnVampiricVisionReleased();
-  void EndVampiricVision();
   // Opens doors, uses objects and takes cover; otherwise, holding the control drains and releasing it kills.
   void OnKillPressed();
   void OnKillHeld();
@@ -212,28 +209,13 @@ private:
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
-  bool IsFree() const;             // true if nothing but m_bControlEnabled keeps the avatar from acting
-  bool IsBusy() const;             // true while presses have to wait
-  bool IsHoldingForDrain() const;  // the press has had no effect yet
-  bool PerformAction(uint32_t actions);
-  bool RequestAction(uint32_t actions);  // returns whether the action has started already
-  void CarryOutLateRequest();
-  bool IsLungingAtVictim() const;
-  void ExplainMissedBlow(uint32_t actions) const;
-  bool IsLeapDue() const;  // the player has requested one too early
-  bool IsBlowDue() const;  // the player has requested one, and the avatar hasn't struck yet
-  bool IsBlowOrLeapDue() const;
-  void ChooseBlowOrLeap();
+  bool IsFree() const;  // true if nothing but m_bControlEnabled keeps the avatar from acting
   void LetGoOfReleasedControls();
   void EndMoves();
 
   // AvatarMovement.cpp
   bool CanMove() const;
   void MoveNormally();
-  // Returns the direction to the victim of a blow or drink that the player has begun, or zero beside him. Without such
-  // a victim, or if the player walks away from him, returns nothing.
-  std::optional<hkvVec3> GetWayToVictim() const;
-  bool MustApproachVictim() const;  // before the takedown, so that he doesn't slide to him
   bool IsNearingDraggedBody() const;
   void MoveInCover();
   void HangOnLedge();
@@ -307,32 +289,19 @@ private:
   // Controls
   bool m_bControlEnabled = true;  // changed together by SetControlEnabled
   bool m_bMovementEnabled = true;
-  bool m_WasFree = false;          // the result of IsFree in the last frame
-  float m_TimeToLookRound = 0.0f;  // remaining seconds, in which long frames count less
+  bool m_WasFree = false;  // the result of IsFree in the last frame
   bool m_bShadowLeapPressed = false;
-  bool m_HasLeapt = false;             // the player has already leapt since he pressed the leap's control
-  float m_TimeSinceLeapAim = FLT_MAX;  // in seconds, since the player has let go of that control
   bool m_IsSneakToggleDue = false;     // requested while the avatar was busy
-  bool m_IsGiftDue = false;            // the same for a skill that needs no target, such as healing
-  bool m_IsVisionRefused = false;      // since the player has pressed its control
-  bool m_IsLateInNightSight = false;   // he has made the late request while he looked with night sight
   bool m_SneaksWithNextStep = false;
   bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
   float m_FullPushTime = 0.0f;      // seconds for which the player has wanted to run while the avatar crouches
-  uint32_t m_LateActions = 0;       // UsableActionType bits that the player has requested while the avatar was busy
-  float m_fLateRequestTime = 0.0f;  // remaining seconds in which these actions may still start
-  float m_LateRequestAge = 0.0f;    // seconds since the player has requested them
-  VWeakPtr<VisTypedEngineObject_cl> m_KillTarget;  // whom the player was offered when he pressed the control
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
-  bool m_HasTriedToDrain = false;    // with the last press of that control; its release doesn't strike
-  bool m_HasPressActed = false;      // that press has begun a leap or a drink, so a miss after it needs no notice
 
   // Movement
   static constexpr float kFullPush = 0.8f;  // of the stick, from which on he runs
   hkvVec3 m_vDesiredMove;
   bool m_bSneaking = false;  // chosen by the player, or by a cutscene
   float m_fTimeSinceSneaking = 0.0f;
-  bool m_IsLunging = false;
   Detour m_Detour;
   float m_fSpeedMultiplier = 0.0f;
   float m_fSpeedMultiplierTime = 0.0f;  // in seconds

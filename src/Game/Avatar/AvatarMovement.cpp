@@ -66,40 +66,6 @@ bool Avatar::IsNearingDraggedBody() const
   return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
 }
 
-// The avatar lunges at his victim until he is at arm's length, on the side to which a free way leads, if necessary
-// after a step aside. While the player holds the control to drink, he waits there, or he would walk on into the victim.
-std::optional<hkvVec3> Avatar::GetWayToVictim() const
-{
-  constexpr float kArm = 80.0f;
-  if (!IsBlowDue() && !IsHoldingForDrain())
-    return {};
-  const SelectionManager& selection = *GetSelectionManager();
-  const Enemy* offered = selection.GetOfferedVictim();
-  const Enemy* victim = offered ? offered : selection.FindLungeTarget(m_KillTarget.Get());
-  const hkvVec3 way = victim ? Flatten(victim->GetPosition() - GetPosition()) : hkvVec3();
-  const bool isNear = way.GetLength() <= kArm;
-  const bool isLeaving = !isNear && m_vDesiredMove.Dot(way) < 0.0f;
-  if (!victim || (IsBlowDue() ? isNear : isLeaving))
-    return {};
-  if (isNear)
-    return hkvVec3();
-  constexpr float kWithinArm = 0.9f * kArm;
-  const InstantKillManager& kills = GetInstantKillManager();
-  if (const std::optional<hkvVec3> side = kills.FindApproach(*victim))
-    return (way + *side * kWithinArm).GetNormalized();
-  const hkvVec3 next = kills.FindStepBeforeApproach(*victim).value_or(victim->GetPosition());
-  return Flatten(next - GetPosition()).GetNormalized();
-}
-
-bool Avatar::MustApproachVictim() const
-{
-  constexpr float kFirstStep = 150.0f;  // a takedown begins with a step from there
-  const Enemy* victim = GetSelectionManager()->GetOfferedVictim();
-  return victim && CanMove() && m_eMoveState == AvatarMoveState::Normal &&
-         (Flatten(victim->GetPosition() - GetPosition()).GetLength() > kFirstStep ||
-          !GetInstantKillManager().FindApproach(*victim));
-}
-
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
@@ -117,12 +83,7 @@ void Avatar::MoveNormally()
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
   const vPhysXCharacterController* controller = GetController();
-  const std::optional<hkvVec3> lunge = GetWayToVictim();
-  const bool isLunging = lunge && !lunge->IsZero();
-  if (std::exchange(m_IsLunging, isLunging) != isLunging)
-    UpdateSneakSpeeds();
-  const hkvVec3 wanted = lunge.value_or(m_vDesiredMove);
-  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), wanted) : wanted;
+  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), m_vDesiredMove) : m_vDesiredMove;
   Move(move.x, move.y);
 }
 
@@ -206,14 +167,10 @@ void Avatar::PlaceAt(const hkvVec3& position)
 
 void Avatar::UpdateSneakSpeeds()
 {
-  constexpr float kSneakingLunge = 2.0f;  // as a factor: about as fast as he runs
-  constexpr float kRunningLunge = 1.4f;   // fast enough to reach a guard who runs away
   const SkillManager& skills = GetSkillManager();
   const float buff = skills.IsSkillActive("speedbuff") ? skills.GetBoostFactor("speedbuff_movementspeed_boost") : 1.0f;
-  ApplySneakSpeeds(
-      buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
-      buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost") * (m_IsLunging ? kSneakingLunge : 1.0f),
-      buff * (m_IsLunging ? kRunningLunge : 1.0f));
+  ApplySneakSpeeds(buff * skills.GetBoostFactor("strider_avatarsneakspeedslow_boost"),
+                   buff * skills.GetBoostFactor("strider_avatarsneakspeedfast_boost"), buff);
 }
 
 // Sets the playback speed of the sneaking clips, so that the feet don't slide.

@@ -66,7 +66,7 @@ VString SteppingCharacter::GetFootstepEvent(const VString& surface) const
   return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
 }
 
-// Emits a stimulus for guards. They hear the avatar on a trap, and whenever he neither sneaks nor lunges.
+// Emits a stimulus for guards. They hear the avatar on a trap, and whenever he doesn't sneak.
 static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
 {
   constexpr float kSilentSpeed = 0.5f;
@@ -74,7 +74,7 @@ static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
   const hkvVec3 position = avatar.GetBoundingBox().GetCenter();
   if (isOnTrap)
     EmitAIStimulusScaled(kAIStimulus_SoundTrap, &avatar, position, 1.0f);
-  else if (speed >= kSilentSpeed && !avatar.IsLunging() && avatar.GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
+  else if (speed >= kSilentSpeed && avatar.GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
     EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, &avatar, position,
                          (1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f) *
                              avatar.GetSkillManager().GetBoostFactor("strider_movementnoise_boost"));

@@ -57,14 +57,12 @@ bool CameraManager::IsPlayerAiming() const
   return m_ZoomFieldOfView != 0.0f || (input && input->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f);
 }
 
-// Returns the object that the player can use, if it is small enough to vanish behind the target. While he is hunted, it
-// is more important to see the target.
+// Returns the object that the player can use, if it is small enough to vanish behind the target.
 static const VisBaseEntity_cl* GetSmallThingInUse()
 {
   constexpr float kSmall = 100.0f;
   const SelectionManager* selection = GetSelectionManager();
-  const auto* thing =
-      selection && !selection->IsHunted() ? VCast<VisBaseEntity_cl>(selection->GetHighlightedObject()) : nullptr;
+  const auto* thing = selection ? VCast<VisBaseEntity_cl>(selection->GetHighlightedObject()) : nullptr;
   return thing && thing->GetMesh() && thing->GetBoundingBox().GetExtent().GetLength() < kSmall ? thing : nullptr;
 }
 

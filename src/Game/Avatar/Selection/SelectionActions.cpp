@@ -1,19 +1,15 @@
 #include "Engine/Base/Profiling.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Selection/InScenePrompt.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
-#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Selection/TargetMarkers.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/GUI/Hud/GUIIngame.h"
@@ -29,7 +25,6 @@ bool SelectionManager::PerformAction(uint32_t requested)
   static const int element = GetProfilingElementId(kNoProfilingElement, "\tPerformAction");
   const VProfilingScope profiling(element);
   m_Avatar = VaelGame::Get()->m_Avatar;
-  m_HasStartedScene = false;
   if (!m_Avatar || m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision"))
     return false;
   if (requested & kInteractionActions)
@@ -47,41 +42,8 @@ bool SelectionManager::PerformAction(uint32_t requested)
 
 bool SelectionManager::IsOffered(uint32_t requested) const
 {
-  return std::ranges::any_of(
-      m_Slots, [this, requested](const SelectionCandidate& slot) { return GetAnswer(slot, requested) != 0; });
-}
-
-void SelectionManager::BeginPress()
-{
-  const bool isRead = m_Prompt->IsOpen() && m_Time >= m_HighlightTime + kTimeToRead;
-  m_ReadObject = isRead ? m_Highlighted.object.Get() : nullptr;
-  const ShownChoice& shown = m_Shown[kSlot_Interaction];
-  m_MeantObject = shown.wasRead ? shown.candidate.object : nullptr;
-  m_IsNextCoverMeant = m_Highlighted.actions & UsableActionType::CoverSwitch && !m_MeantObject;
-}
-
-// Returns which of the requested actions the player means. What he has seen gets the press, and not a thing that has
-// taken its place in that moment, even if the first one can't be used any more. While there is somebody to strike, and
-// right after a blow or an enemy's escape, a thing whose prompt comes up in the moment of his press must not take it.
-// Doors and switches count as soon as he looks at them: he may be fleeing. The goal only waits after a blow, and while
-// somebody is in reach. The avatar only changes his cover if the prompt for that was on the screen at the press.
-uint32_t SelectionManager::GetAnswer(const SelectionCandidate& slot, uint32_t requested) const
-{
-  constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger;
-  const uint32_t actions = slot.actions & requested;
-  const VisTypedEngineObject_cl* object = slot.object.Get();
-  if (actions & UsableActionType::CoverSwitch)
-    return m_IsNextCoverMeant ? actions : 0;
-  if (!(actions & kThings) || object == m_ReadObject.Get())
-    return actions;
-  if (object != m_Highlighted.object.Get() && object != m_Shown[kSlot_Interaction].candidate.object.Get())
-    return actions & ~kThings;  // the prompt of something else is on the screen, such as that of a body
-  if (m_MeantObject && object != m_MeantObject.Get())
-    return actions & ~kThings;
-  const bool startsScene = (slot.actions & UsableActionType::Overwrite) != 0;
-  const bool mayMeanBlow = m_IsOpponentInReach || m_BlowTimeLeft > 0.0f ||
-                           (!IsGoal(object) && (m_IsOpponentNear || m_EscapeTimeLeft > 0.0f));
-  return mayMeanBlow && (startsScene || !IsUnderCrosshair(object)) ? actions & ~kThings : actions;
+  return std::ranges::any_of(m_Slots,
+                             [requested](const SelectionCandidate& slot) { return (slot.actions & requested) != 0; });
 }
 
 // Uses the selected skill on its target, or immediately if it needs none.
@@ -105,15 +67,17 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   return false;
 }
 
+// A press uses only a thing whose prompt the player sees.
 bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
 {
   const SelectionCandidate chosen = m_Slots[slot];  // copied, because the action may change the slot
   const VisBaseEntity_cl* forcedDrainTarget = GetInstantKillManager().m_pForcedDrainTarget.Get();
   if (requested & UsableActionType::Kill && forcedDrainTarget && chosen.object.Get() == forcedDrainTarget)
     requested = UsableActionType::Drain;
-  const uint32_t actions = GetAnswer(chosen, requested);
+  const uint32_t actions = chosen.actions & requested;
   VisTypedEngineObject_cl* object = chosen.object.Get();
-  if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0)
+  const bool lacksPrompt = actions & kKillPressActions && object != m_Highlighted.object.Get();
+  if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0 || lacksPrompt)
     return false;
   if (GUIIngame* hud = GetGUIIngame())
     hud->WithdrawAnswer();
@@ -126,7 +90,6 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
       if (!(actions & action))
         continue;
       overwrite->Perform(GetUsableActionName(action));
-      m_HasStartedScene = true;
       break;
     }
     return false;
@@ -156,7 +119,6 @@ bool SelectionManager::ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t
       m_Avatar->PlayOpenDoor(*door);
     else if (trigger)
       FireTriggerTargets(trigger->GetTriggerSource());
-    m_UseTime = m_Time;
     return door || trigger;
   }
   ClearHighlight(object);
@@ -177,8 +139,7 @@ bool SelectionManager::ExecuteOnEnemy(Enemy* enemy, uint32_t actions)
   if (!enemy)
     return false;
   if (!(actions & UsableActionType::Drag))
-    return GetInstantKillManager().FindApproach(*enemy) &&
-           TryActivateSkill(actions & UsableActionType::Drain ? "drain" : "instant_kill", enemy);
+    return TryActivateSkill(actions & UsableActionType::Drain ? "drain" : "instant_kill", enemy);
   m_Avatar->StartDragging(enemy);
   return true;
 }
@@ -219,8 +180,6 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   if (actions & UsableActionType::CoverTeleport)
     return m_Avatar->StartCoverMove(target, false);
   m_LeaptTo = GetLeapPerson();
-  m_LeapTime = m_Time;
-  m_BlowTimeLeft = 0.0f;  // his next press has nothing to do with the last blow any more
   m_Avatar->StartTeleport(target.target, m_LeaptTo.Get());
   return true;
 }

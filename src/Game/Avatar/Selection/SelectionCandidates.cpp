@@ -32,24 +32,7 @@ void SelectionManager::UpdateCandidates()
   m_Time = GetGameGlobals()->GetGameTimer().GetTime();
   m_ReferencePosition = m_Avatar->GetPosition() + hkvVec3(0.0f, 0.0f, 100.0f);
   UpdateTeleportTarget();
-  LookForOpponents();
   GetPossibleEntities();
-}
-
-// Returns whether an object may start its scene, such as a letter or a talk. It may not while the player is hunted, or
-// right after a blow: that click was meant for the next guard. The goal, to which a hunted player runs, is only refused
-// while he can strike an attacker.
-bool SelectionManager::IsTimeForScene(const VisTypedEngineObject_cl& object) const
-{
-  if (IsGoal(&object))
-    return !m_IsFightNear || !m_IsOpponentInReach;
-  return m_HuntTimeLeft <= 0.0f && m_BlowTimeLeft <= 0.0f && m_EscapeTimeLeft <= 0.0f;
-}
-
-bool SelectionManager::IsGoal(const VisTypedEngineObject_cl* object)
-{
-  const auto* entity = VCast<VisBaseEntity_cl>(object);
-  return entity && VaelGame::Get()->IsGoal(*entity);
 }
 
 void SelectionManager::GetPossibleEntities()
@@ -119,67 +102,16 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
-// A press is for an attacker, and after a leap for the person to whom it has led, and not for the thing beside him. In
-// a challenge, it is for every guard.
-bool SelectionManager::IsMeantByBlow(const Enemy& enemy) const
-{
-  constexpr float kTimeToStrike = 3.0f;  // seconds, with those of the leap
-  return VaelGame::Get()->m_ChallengeMode || (enemy.GetAI() && enemy.GetAI()->IsHostile()) ||
-         (&enemy == m_LeaptTo.Get() && m_Time < m_LeapTime + kTimeToStrike);
-}
-
-// A player who has come up to a calm guard wants the guard, and not the bottle on the desk beside him, unless he looks
-// at it. The same is true for a guard whom he has confused, wherever the avatar faces.
-SelectionPriority SelectionManager::GetPriority(const SelectionCandidate& candidate) const
-{
-  const VisTypedEngineObject_cl* object = candidate.object.Get();
-  const auto* enemy = VCast<Enemy>(object);
-  const bool isVictim = enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain);
-  if (isVictim && IsMeantByBlow(*enemy))
-    return SelectionPriority::Opponent;
-  const bool isAtHand = isVictim && (enemy->GetState() == kEnemyState_Confused || IsAhead(enemy->GetPosition()));
-  return isAtHand || (m_IsOpponentInReach && IsUnderCrosshair(object)) ? SelectionPriority::Watched
-                                                                       : SelectionPriority::Normal;
-}
-
-// True for a thing behind the avatar's back while he faces somebody whom he could strike: the player means that person.
-// What he looks at counts all the same.
-bool SelectionManager::IsBehindFighter(const SelectionCandidate& candidate) const
-{
-  const hkvVec3 way = candidate.position - m_Avatar->GetPosition();
-  return m_IsOpponentAhead && !m_Avatar->IsInCover() && way.Dot(m_Avatar->GetDirection()) < 0.0f &&
-         !IsUnderCrosshair(candidate.object.Get());
-}
-
-// A player who looks at somebody whom he could strike after a few steps means that one, and not the thing beside him,
-// even if no way leads there. An attacker counts from farther away, except before the goal, to which the player may be
-// fleeing. He can always use what he looks at.
-bool SelectionManager::IsBesideWatched(const VisTypedEngineObject_cl* object) const
-{
-  const Enemy* watched = m_WatchedVictim.Get();
-  const auto* person = VCast<Enemy>(object);
-  if (!watched || (person ? GetDistanceToMiddle(*person) <= kMiddleRadius : IsUnderCrosshair(object)))
-    return false;
-  return IsFewStepsAway(*watched) || (m_WatchedAttacker && !IsGoal(object));
-}
-
+// The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.project);
   if (!GetObjectPosition(candidate) ||
       !ProjectToScreen(candidate.position, candidate.screenX, candidate.screenY, candidate.depth))
     return false;
-  // The occlusion query of an object beside or below the camera may succeed although the player doesn't see it. While
-  // there is somebody to strike, half a door at the edge of the picture isn't meant by a press either.
-  const float border = m_IsOpponentNear ? 0.05f : 0.0f;  // fraction of the picture
   constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings && (!IsOnScreen(candidate.screenX, candidate.screenY, border) ||
-                                      IsBehindFighter(candidate) || IsBesideWatched(candidate.object.Get())))
+  if (candidate.actions & kThings && !IsOnScreen(candidate.screenX, candidate.screenY, 0.0f))
     return false;
-  const auto* enemy = VCast<Enemy>(candidate.object.Get());
-  if (enemy && candidate.actions & (UsableActionType::Kill | UsableActionType::Drain))
-    MoveToMostCentralPart(enemy->GetBoundingBox(), candidate);
-  candidate.priority = GetPriority(candidate);
   ComputeScore(candidate);
   return true;
 }
@@ -221,25 +153,11 @@ bool SelectionManager::GetUsableActionType(SelectionCandidate& candidate)
   return candidate.actions != 0;
 }
 
-// True for a person who runs away from the avatar and won't stop for a talk.
-static bool IsFleeing(const VisTypedEngineObject_cl& object)
-{
-  const auto* enemy = VCast<Enemy>(&object);
-  const VaelSteerer* steerer = enemy ? GetSteerer(enemy) : nullptr;
-  return steerer && steerer->IsBusy() && enemy->GetAI() && enemy->GetAI()->IsFullyAware();
-}
-
 uint32_t SelectionManager::GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position)
 {
   const InteractionOverwrite* overwrite = GetInteractionOverwrite(&object);
   if (overwrite && overwrite->Enabled)
-  {
-    const uint32_t actions = IsFleeing(object) ? 0 : GetOverwrittenActions(*overwrite, distance);
-    if (actions == 0 || IsTimeForScene(object))
-      return actions;
-    m_IsRefusedInFight |= m_HuntTimeLeft > 0.0f && IsUnderCrosshair(&object);
-    return 0;
-  }
+    return GetOverwrittenActions(*overwrite, distance);
   if (const auto* enemy = VCast<Enemy>(&object))
     return GetEnemyActions(*enemy, distance);
   if (const auto* ledge = VCast<VaelLedge>(&object))
@@ -297,16 +215,13 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (GetInstantKillManager().IsRunning())  // the last victim is still falling
     return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
-  const float takedownDistance = m_Avatar->IsDrainingTarget(&enemy) ? distance - kWayDuringPress : distance;
-  if (CanUseSkill("instant_kill", &enemy, takedownDistance) && CanStrikeFromHere(enemy))
+  if (CanUseSkill("instant_kill", &enemy, distance) && CanStrikeFromHere(enemy))
     actions |= UsableActionType::Kill;
-  if (CanUseSkill("drain", &enemy, takedownDistance))
+  if (CanUseSkill("drain", &enemy, distance))
     actions |= UsableActionType::Drain;
-  if (actions != 0 && !GetInstantKillManager().CanReach(enemy))
+  if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
     actions = 0;
-  // A gift that doesn't reach the one at whom the player looks must not go to another.
-  const bool isAimingAtOther = m_IsAnybodyInMiddle && GetDistanceToMiddle(enemy) > kMiddleRadius;
-  const Skill* selected = isAimingAtOther ? nullptr : m_Avatar->GetSkillManager().GetSelectedSkill();
+  const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&
       selected->CanUseOn(&enemy, distance))
     actions |= static_cast<uint32_t>(selected->m_ActionTypes);
@@ -315,13 +230,10 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   return actions;
 }
 
-// While a guard sees the avatar, the player has no use for a body, and its prompt would stand beside those of the
-// fight.
 bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
 {
-  return !m_IsSeen && enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead &&
-         !enemy.StaysOnFeet() && !m_Avatar->IsBurningInUvLight() &&
-         distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
+  return enemy.IsVisible() && !enemy.IsFadingOut() && enemy.GetState() == kEnemyState_Dead && !enemy.StaysOnFeet() &&
+         !m_Avatar->IsBurningInUvLight() && distance <= m_Avatar->m_Properties.DraggingDistanceMaxStart &&
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 
@@ -363,62 +275,27 @@ static bool IsPlaceInView(const hkvVec3& place)
   return ProjectToScreen(place, x, y, depth) && IsOnScreen(x, y, 0.0f);
 }
 
-// Only marks a place that the player can reach with a click. That excludes floor below the edge of the picture, before
-// a near wall, and moments when the avatar can't act, for example while he opens a door.
+// Only marks a place that the player can reach with a click. That excludes floor below the edge of the picture, and
+// moments when the avatar can't act, for example while he opens a door.
 void SelectionManager::UpdateTeleportTarget()
 {
+  const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
   if (!m_Avatar->CanAct())
     return m_Markers->ClearTarget(m_Time);
-  SelectionCandidate& slot = m_Slots[kSlot_Teleport];
-  if (slot.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
+  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
   {
     CoverCandidate ledge;
     ledge.isValid = true;
     ledge.wallNormal = m_LedgeNormal;
-    ledge.target = slot.position;
-    m_Shown[kSlot_Teleport] = {slot, m_Time};
+    ledge.target = chosen.position;
     return m_Markers->SetTarget(kTarget_Ledge, ledge, m_Time);
   }
   const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
   const uint32_t flags = found.isValid && IsPlaceInView(found.target) ? GetTargetFlags(found) : 0;
-  if (flags == 0)
-    return KeepFadingTarget();
-  m_Markers->SetTarget(flags, found, m_Time);
-  // The mark can be clicked from the frame in which it appears. Otherwise, a click would have no effect in the frame in
-  // which it takes the place of a ledge.
-  if (flags & kLeapTargets)
-  {
-    slot.actions = flags & kTarget_Cover ? UsableActionType::CoverTeleport : UsableActionType::GroundTeleport;
-    slot.object = {};
-    slot.position = found.target;
-    if (GUIIngame* hud = GetGUIIngame())
-      hud->WithdrawNotice("ui_notice_leap_no_place");
-  }
-}
-
-bool SelectionManager::CanStillLeapTo(const CoverCandidate& target) const
-{
-  const bool isLedge = (m_Markers->GetFlags() & kTarget_Ledge) != 0;
-  return m_Avatar->IsLeapPrepared() && IsPlaceInView(target.target) &&
-         CanUseSkill("shadow_leap", nullptr, target.target.GetDistanceTo(m_ReferencePosition)) &&
-         (isLedge || VaelGame::Get()->GetCoverFinder().IsFree(target.target));
-}
-
-// A leap leads to every mark that the player sees. So he can still leap to one that fades out, and it vanishes at once
-// when he can't.
-void SelectionManager::KeepFadingTarget()
-{
-  const uint32_t flags = m_Markers->GetFlags();
-  if (!(flags & kLeapTargets))
-    return m_Markers->ClearTarget(m_Time);
-  if (m_Markers->IsFadingOut(m_Time) && CanStillLeapTo(m_Markers->GetTarget()))
-  {
-    if (flags & kTarget_Ledge)
-      m_Slots[kSlot_Teleport] = m_Shown[kSlot_Teleport].candidate;
-    return;
-  }
-  m_Slots[kSlot_Teleport] = {};
-  m_Markers->HideTarget();
+  if (flags != 0)
+    m_Markers->SetTarget(flags, found, m_Time);
+  else
+    m_Markers->ClearTarget(m_Time);
 }
 
 uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const

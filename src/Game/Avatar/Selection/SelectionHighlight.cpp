@@ -16,7 +16,6 @@
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -69,21 +68,14 @@ bool SelectionManager::IsHighlightBlocked() const
          game.IsBlocked(BlockKind::AvatarMood);
 }
 
-// Returns the best candidate for the prompt. The teleport slot has its own marker. While the player aims a leap, his
-// click uses nothing. A thing at which he looks comes before the body beside it and the target of a gift behind it: a
-// click can only use what has the prompt.
+// Returns the best candidate for the prompt. The teleport slot has its own marker.
 const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
 {
-  const SelectionCandidate& used = m_Slots[kSlot_Interaction];
-  if (used.actions != 0 && !VCast<Enemy>(used.object.Get()) && IsUnderCrosshair(used.object.Get()) &&
-      !m_Avatar->IsClickForLeap())
-    return &used;
   const SelectionCandidate* best = nullptr;
   for (const Slot slot : {kSlot_Interaction, kSlot_Skill, kSlot_Drag})
   {
     const SelectionCandidate& candidate = m_Slots[slot];
-    const bool isOnClick = slot == kSlot_Interaction;
-    if (candidate.actions != 0 && (!best || candidate < *best) && !(isOnClick && m_Avatar->IsClickForLeap()))
+    if (candidate.actions != 0 && (!best || candidate < *best))
       best = &candidate;
   }
   return best;
@@ -101,6 +93,7 @@ void SelectionManager::Highlight(const SelectionCandidate& candidate, const Prom
   m_Highlighted = candidate;
   m_LastChosenTime = m_Time;
   m_Prompt->Show(texts);
+  m_PromptText = texts.main.text;
 }
 
 void SelectionManager::Outline(VisTypedEngineObject_cl* object)
@@ -177,7 +170,7 @@ hkvVec3 SelectionManager::GetPromptAnchor() const
   if (!entity || !entity->GetMesh())
     return position;
   const float height = entity->GetBoundingBox().GetExtent().z;
-  if (height > kTall && !VCast<const Enemy>(entity))
+  if (height > kTall && m_PromptText == "ui_inscene_interact")
     return position;
   return position + hkvVec3(0.0f, 0.0f, height * 0.5f + kAboveObject);
 }
@@ -215,9 +208,7 @@ bool SelectionManager::BuildPrompt(const SelectionCandidate& candidate, PromptTe
   {
     if (!(actions & flags))
       continue;
-    const InteractionOverwrite* overwrite = GetInteractionOverwrite(candidate.object.Get());
-    const bool isUse = actions & (UsableActionType::Door | UsableActionType::Trigger);
-    texts.main = isUse && overwrite ? GetOverwritePrompt(overwrite->OverwriteIcon) : row;
+    texts.main = row;
     return true;
   }
   if (actions & UsableActionType::Lure)
@@ -230,21 +221,13 @@ bool SelectionManager::BuildTakedownPrompt(const SelectionCandidate& candidate, 
   int killNotice = 0, drainNotice = 0;
   m_Preview->PreviewTakedownNoise(*m_Avatar, candidate.position, VCast<VisBaseEntity_cl>(candidate.object.Get()),
                                   killNotice, drainNotice);
-  const auto* enemy = VCast<Enemy>(candidate.object.Get());
-  const bool mayParry = enemy && GetInstantKillManager().MayParry(*enemy);  // a drink as well as a strike
-  const char* kill = mayParry ? "ui_inscene_kill_seen" : "ui_inscene_kill";
-  const char* drain = mayParry ? "ui_inscene_drain_seen" : "ui_inscene_drain";
   const bool canKill = candidate.actions & UsableActionType::Kill;
   const bool canDrain = candidate.actions & UsableActionType::Drain;
-  if (GUIIngame* hud = canKill ? GetGUIIngame() : nullptr)
-    hud->WithdrawNotice("ui_notice_too_far");
   texts.isMultiRow = true;
   if (canKill && canDrain)
-    texts.second = {drain, "ui_action_drain", drainNotice};
-  else if (enemy && enemy->GetCharacterType() == kAICharacterType_M17Medium)
-    texts.second = {"ui_inscene_no_drain", ""};
-  texts.main =
-      canKill ? PromptRow{kill, "ui_action_interact", killNotice} : PromptRow{drain, "ui_action_interact", drainNotice};
+    texts.second = {"ui_inscene_drain", "ui_action_drain", drainNotice};
+  texts.main = canKill ? PromptRow{"ui_inscene_kill", "ui_action_interact", killNotice}
+                       : PromptRow{"ui_inscene_drain", "ui_action_interact", drainNotice};
   return true;
 }
 
@@ -252,7 +235,7 @@ bool SelectionManager::BuildSkillPrompt(const SelectionCandidate& candidate, Pro
 {
   const Skill* skill = m_Avatar->GetSkillManager().GetSelectedSkill();
   const bool isNoticed = skill && (skill->m_Id == "shadow_grip" || skill->m_Id == "shadow_kill");
-  if (!isNoticed && !(skill && (skill->m_Id == "confuse" || skill->m_Id == "shadow_bolt")))
+  if (!isNoticed && !(skill && skill->m_Id == "confuse"))
     return false;
   texts.isMultiRow = true;
   texts.skill = {"ui_skills_" + skill->m_Id, "ui_action_skill"};

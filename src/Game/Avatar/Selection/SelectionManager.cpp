@@ -72,8 +72,6 @@ void SelectionManager::Reset()
   std::ranges::fill(m_Slots, SelectionCandidate());
   m_Filling.clear();
   m_Evaluated.clear();
-  m_HuntTimeLeft = m_BlowTimeLeft = m_EscapeTimeLeft = 0.0f;
-  std::ranges::fill(m_Shown, ShownChoice());
   ClearHighlight();
   SetTargetMarkersAlpha(0.0f);
 }
@@ -94,7 +92,6 @@ void SelectionManager::UnregisterEntity(const VisTypedEngineObject_cl* object)
   std::erase_if(m_Filling, isCandidate);
   std::erase_if(m_Evaluated, isCandidate);
   std::ranges::replace_if(m_Slots, isCandidate, SelectionCandidate());
-  std::ranges::replace_if(m_Shown, isCandidate, ShownChoice(), &ShownChoice::candidate);
   if (m_Highlighted.object && m_Highlighted.object.Get() == object)
     ClearHighlight();
 }
@@ -118,7 +115,6 @@ void SelectionManager::Update()
     std::swap(m_Filling, m_Evaluated);
     m_Preview->WithdrawStimuli();
     UpdateHighlight();
-    KeepShownChoices();
     m_Preview->ClearObservers();
   }
   DrawDebug();
@@ -163,15 +159,6 @@ static bool WasVisibleLastFrame(const VisBaseEntity_cl& entity)
   const VisRenderContext_cl& view = *node->GetViewContext();
   return view.GetCamera()->GetLastTeleportedFrame() < view.GetLastRenderedFrame() &&
          view.GetVisibilityCollector()->PassedOcclusionQuery(&entity);
-}
-
-// A gift is for the guard who has the prompt, or at whom the player looks, and not for another at the edge of the
-// picture. A guard who walks behind a pillar loses the prompt.
-bool SelectionManager::IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const
-{
-  constexpr float kBorder = 0.1f;  // fraction of the picture; players under fire don't aim well, above all with a stick
-  const bool hasPrompt = &enemy == m_Highlighted.object.Get();
-  return (hasPrompt || IsOnScreen(candidate.screenX, candidate.screenY, kBorder)) && IsFaceOrChestInSight(enemy);
 }
 
 // Choice
@@ -228,8 +215,7 @@ void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBase
   if (enemy && (enemy->m_VisibleTime += Vision::GetTimer()->GetUnslowedTimeDifference()) < kTimeToShowEnemy)
     return;
   for (size_t i = 0; i < kSlotCount; ++i)
-    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i] &&
-        (i != kSlot_Skill || !enemy || IsMeantByGift(*enemy, candidate)))
+    if (m_Slots[i].actions == 0 && candidate.actions & kSlotActions[i])
       m_Slots[i] = candidate;
 }
 
@@ -291,48 +277,6 @@ void SelectionManager::OfferTeleportTarget()
     slot.object = {};
     slot.position = position;
   }
-}
-
-// The object of a prompt can still be used for a moment when it has left the picture: the view turns after a leap, and
-// guards walk away or behind chimneys, while the player reacts to the prompt. The same is true when another prompt has
-// just taken its place, unless the first one was there for a moment only, which nobody has read, or is the goal, whose
-// use can't be taken back. After that, something else for the same control has priority, and so has a guard whom he may
-// want to strike.
-void SelectionManager::KeepShownChoices()
-{
-  constexpr float kTimeToReact = 0.6f;  // seconds
-  constexpr uint32_t kTakedowns = UsableActionType::Kill | UsableActionType::Drain;
-  constexpr std::pair<Slot, uint32_t> kKept[] = {{kSlot_Interaction, kInteractionActions},
-                                                 {kSlot_Skill, kEnemySkillActions}};
-  for (const auto& [index, actions] : kKept)
-  {
-    SelectionCandidate& slot = m_Slots[index];
-    auto& [shown, time, wasRead] = m_Shown[index];
-    const VisTypedEngineObject_cl* object = shown.object.Get();
-    const bool isOther = slot.actions != 0 && slot.object.Get() != object;
-    const bool isPlace = !slot.object && m_Highlighted.actions & UsableActionType::CoverSwitch;
-    const bool hasPrompt =
-        slot.actions & actions && (slot.object || isPlace) && slot.object.Get() == m_Highlighted.object.Get();
-    const bool isRead = m_Time >= m_HighlightTime + kTimeToRead;
-    const bool isUnread = object && wasRead && isOther && hasPrompt && !isRead && !IsGoal(object);
-    const bool mayMeanBlow = index == kSlot_Interaction && !(shown.actions & kTakedowns) &&
-                             (IsBesideWatched(object) || (m_IsOpponentNear && !IsGoal(object)));
-    const float walkedAway = VCast<Enemy>(object) ? kWayDuringPress : 0.0f;
-    if (hasPrompt && !isUnread)
-      m_Shown[index] = {slot, m_Time, isRead};
-    else if (!object || (isOther && !isUnread) || mayMeanBlow || m_Time >= time + kTimeToReact ||
-             HasTurnedFrom(object) || IsHighlightBlocked())
-      shown = {};
-    else if (GetActions(*object, GetObjectBBoxDistance(*object) - walkedAway, shown.position) & shown.actions & actions)
-      slot = shown;
-  }
-}
-
-VisTypedEngineObject_cl* SelectionManager::GetOfferedObject() const
-{
-  const VWeakPtr<VisTypedEngineObject_cl>& shown = m_Shown[kSlot_Interaction].candidate.object;
-  VisTypedEngineObject_cl* object = (shown ? shown : m_Highlighted.object).Get();
-  return HasTurnedFrom(object) ? nullptr : object;
 }
 
 // Markers

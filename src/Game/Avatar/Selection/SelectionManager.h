@@ -45,29 +45,14 @@ public:
   // Distance in this frame; FLT_MAX without a ledge.
   float GetNearestLedgeDistance() const { return m_NearestLedgeDistance; }
 
-  // Call this when the player presses the control of takedowns, which also uses things. While he may mean a blow, the
-  // press uses only what he has had the time to read.
-  void BeginPress();
-  // Performs one of the requested UsableActionType actions on the object in the matching slot. Returns true if an
-  // action was started, but false for the cutscene of an InteractionOverwrite, which HasStartedScene tells.
+  // Actions. The request is a set of UsableActionType bits; the matching slot of the last choice is used. Returns true
+  // if an action was started, but false for the cutscene of an InteractionOverwrite.
   bool PerformAction(uint32_t requested);
-  bool HasStartedScene() const { return m_HasStartedScene; }
-  const Enemy* GetOfferedVictim() const;  // whom the avatar can strike or drink from; null if there is none
-  // Whom the avatar can strike after a few steps: who was offered when the player pressed the control, somebody at whom
-  // he looks, or an attacker near the middle of the picture. Null if there is none.
-  const Enemy* FindLungeTarget(const VisTypedEngineObject_cl* offered) const;
-  bool IsBesideLeapVictim() const;             // the avatar could strike the person to whom he has leapt
-  void ExplainMiss(uint32_t requested) const;  // tells the player why his press has had no effect
-  bool IsOffered(uint32_t requested) const;    // whether it would do so
-  // True while the prompt of one of these actions is on the screen. It may still fade out.
-  bool IsPromptVisible(uint32_t requested) const { return m_Highlighted.actions & requested; }
+  bool IsOffered(uint32_t requested) const;  // whether the last choice offers one of them
 
   // Highlight and prompt
   void ClearHighlight(VisTypedEngineObject_cl* object = nullptr);  // null stands for the highlighted object
   VisTypedEngineObject_cl* GetHighlightedObject() const { return m_Highlighted.object.Get(); }
-  bool IsHunted() const { return m_HuntTimeLeft > 0.0f; }  // also true for some seconds after the hunt
-  // The object whose prompt the player sees, or has seen until a moment ago.
-  VisTypedEngineObject_cl* GetOfferedObject() const;
   bool CanDrain(const VisTypedEngineObject_cl* object) const;  // only true for the highlighted object
 
   // Markers at the place to which the player would teleport, dash or throw a lure
@@ -94,31 +79,8 @@ private:
     kSlot_Drag,
     kSlotCount
   };
-  // A person to whom a prompt belongs may walk this far while the player reads it and presses the control, in cm.
-  static constexpr float kWayDuringPress = 150.0f;
-  static constexpr float kTimeToRead = 0.3f;  // seconds in which the player notices that there is a new prompt
-  struct ShownChoice
-  {
-    SelectionCandidate candidate;
-    float time = 0.0f;     // when the player has last seen its prompt
-    bool wasRead = false;  // he has had the time to read it
-  };
-
-  // Opponents (SelectionOpponents.cpp)
-  void LookForOpponents();
-  bool IsWatched(const Enemy& enemy, float radius) const;
-  bool IsFewStepsAway(const Enemy& enemy) const;  // or nearer
-  bool CanLungeAt(const Enemy& enemy) const;
-  bool IsAhead(const hkvVec3& position) const;  // of the avatar, wherever the player looks
-  void FindWatched();
-  const Enemy* FindAttackerInView() const;
-  bool HasTurnedFrom(const VisTypedEngineObject_cl* object) const;
 
   // Candidates (SelectionCandidates.cpp)
-  bool IsTimeForScene(const VisTypedEngineObject_cl& object) const;
-  static bool IsGoal(const VisTypedEngineObject_cl* object);
-  bool IsMeantByBlow(const Enemy& enemy) const;
-  SelectionPriority GetPriority(const SelectionCandidate& candidate) const;
   void GetPossibleEntities();
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
@@ -133,27 +95,21 @@ private:
   float GetSkillRange(const char* id) const;  // negative if the skill is missing
   float GetObjectBBoxDistance(const VisTypedEngineObject_cl& object) const;
   bool GetObjectPosition(SelectionCandidate& candidate) const;
-  bool IsBehindFighter(const SelectionCandidate& candidate) const;
-  bool IsBesideWatched(const VisTypedEngineObject_cl* object) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
   bool IsWallBlocked(const VaelLedge::ClimbPositions& places) const;
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
   void UpdateTeleportTarget();
-  void KeepFadingTarget();
-  bool CanStillLeapTo(const CoverCandidate& target) const;
   uint32_t GetTargetFlags(const CoverCandidate& target) const;
 
   // Choice (SelectionManager.cpp)
   void GetLastFrameResults();
   void ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity);
-  bool IsMeantByGift(const Enemy& enemy, const SelectionCandidate& candidate) const;
   void ChooseLedge(const SelectionCandidate& candidate, const VaelLedge& ledge);
   bool FitsEmptySlot(const SelectionCandidate& candidate) const;
   bool IsOnlyBehindAvatar(const SelectionCandidate& candidate) const;
   void ResolveKeyConflict();
   void OfferTeleportTarget();
-  void KeepShownChoices();
   void RequestOcclusionQueries() const;
 
   // Highlight (SelectionHighlight.cpp)
@@ -169,7 +125,6 @@ private:
   bool BuildSkillPrompt(const SelectionCandidate& candidate, PromptTexts& texts);
 
   // Actions (SelectionActions.cpp)
-  uint32_t GetAnswer(const SelectionCandidate& slot, uint32_t requested) const;
   bool ExecuteOnSlot(Slot slot, uint32_t requested);
   bool ExecuteOnObject(VisTypedEngineObject_cl* object, uint32_t actions);
   bool ExecuteOnEnemy(Enemy* enemy, uint32_t actions);
@@ -178,8 +133,6 @@ private:
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
   // Refusals (SelectionRefusals.cpp)
-  const char* ExplainMissedBlow(const Enemy& enemy) const;
-  const char* ExplainMissingInteraction() const;
   void RefuseLeap() const;  // tells the player why there is no place to leap to
   void ExplainMissingTarget(const Skill& skill) const;
 
@@ -193,29 +146,8 @@ private:
   Candidates m_Filling;    // candidates found in this frame
   Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
   SelectionCandidate m_Slots[kSlotCount];
-  ShownChoice m_Shown[kSlotCount];
-  hkvVec3 m_ReferencePosition;       // the avatar's chest
-  bool m_IsOpponentAhead = false;    // somebody whom the avatar could strike is near, and he has turned to him
-  bool m_IsOpponentNear = false;     // the same, wherever the avatar looks, if the player sees him
-  bool m_IsOpponentInReach = false;  // of a blow
-  bool m_IsFightNear = false;        // one of them attacks
-  bool m_IsRefusedInFight = false;   // the player looks at something within reach that would start a scene
-  bool m_IsAnybodyInMiddle = false;  // of the picture
-  bool m_HasStartedScene = false;    // by the last action
-  bool m_IsSeen = false;             // a guard recognises the avatar in this frame
-  // Seconds; above 0 while a guard recognises the avatar, and a little longer. Nothing that starts a scene is offered
-  // then.
-  float m_HuntTimeLeft = 0.0f;
-  float m_BlowTimeLeft = 0.0f;                      // the same for his takedowns
-  float m_EscapeTimeLeft = 0.0f;                    // the same for enemies near him who vanish
-  VWeakPtr<Enemy> m_WatchedAttacker;                // the nearest one at whom the player looks, or null
-  VWeakPtr<Enemy> m_WatchedVictim;                  // the same, but also somebody who doesn't attack
-  VWeakPtr<VisTypedEngineObject_cl> m_ReadObject;   // had a prompt that the player could read before his last press
-  VWeakPtr<VisTypedEngineObject_cl> m_MeantObject;  // the same, also if another prompt had just taken its place
-  bool m_IsNextCoverMeant = false;                  // by the last press
+  hkvVec3 m_ReferencePosition;  // the avatar's chest
   VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
-  float m_LeapTime = 0.0f;                          // when he has begun to leap there
-  float m_UseTime = -FLT_MAX;                       // when he has last used a door or another thing
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 
@@ -224,9 +156,10 @@ private:
   hkvVec3 m_BehindLedge;
 
   SelectionCandidate m_Highlighted;
-  VWeakPtr<VisTypedEngineObject_cl> m_Outlined;  // the highlighted object or, while the player aims, GetLeapPerson
-  float m_HighlightTime = 0.0f;                  // time when the object was first chosen
+  VWeakPtr<VisTypedEngineObject_cl> m_Outlined;
+  float m_HighlightTime = 0.0f;  // time when the object was first chosen
   float m_LastChosenTime = 0.0f;
+  VString m_PromptText;  // ID of its first line
   const std::unique_ptr<InScenePrompt> m_Prompt;
   const std::unique_ptr<TargetMarkers> m_Markers;
   const std::unique_ptr<NoticePreview> m_Preview;

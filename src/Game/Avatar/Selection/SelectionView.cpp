@@ -47,19 +47,6 @@ bool IsOnScreen(float x, float y, float border)
   return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
 }
 
-bool IsUnderCrosshair(const VisTypedEngineObject_cl* object)
-{
-  constexpr float kLongWay = 1000.0f, kTolerance = 10.0f;
-  const auto* entity = VCast<VisBaseEntity_cl>(object);
-  const VisContextCamera_cl& camera = *GetSelectionView().GetCamera();
-  if (!entity)
-    return false;
-  hkvAlignedBBox box = entity->GetBoundingBox();
-  box.ExpandToInclude(entity->GetPosition());
-  box.AddBoundary(kTolerance);
-  return box.IntersectsRay(camera.GetPosition(), camera.GetPosition() + camera.GetDirection() * kLongWay);
-}
-
 bool IsBlockedFromCamera(const hkvVec3& point)
 {
   const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(point);

@@ -13,8 +13,7 @@ struct hkvVec3;
 bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  // false for points behind the camera
 hkvVec2 GetPictureSize();
 float GetSquaredDistanceToScreenCenter(float x, float y);
-bool IsOnScreen(float x, float y, float border);               // the border is a fraction of the picture's size
-bool IsUnderCrosshair(const VisTypedEngineObject_cl* object);  // obstacles don't count
+bool IsOnScreen(float x, float y, float border);  // the border is a fraction of the picture's size
 bool IsBlockedFromCamera(const hkvVec3& point);
 hkvVec3 GetRightOfView();  // horizontal, in the world
 // Returns the x coordinate right beside the avatar if his body covers that point of the picture.

@@ -63,7 +63,9 @@ void TargetMarkers::Release()
 
 void TargetMarkers::SetTarget(uint32_t flags, const CoverCandidate& target, float time)
 {
-  if (!m_Target.isValid)  // otherwise, the marker would vanish while the player turns the view
+  constexpr float kSameTargetDistance = 50.0f;
+  const bool isSame = m_Target.isValid && (target.target - m_Target.target).GetLength() <= kSameTargetDistance;
+  if (!isSame)
     m_SinceTime = time;
   if (m_Target.isValid && m_LastShownFlags == flags)
     MoveShownMarkers(target.target - m_Target.target);
@@ -92,17 +94,6 @@ void TargetMarkers::ClearTarget(float time)
   if (m_Target.isValid)
     m_ChangedTime = time;
   m_Target.isValid = false;
-}
-
-void TargetMarkers::HideTarget()
-{
-  ForgetTarget();
-  SetAlpha(0.0f);
-}
-
-bool TargetMarkers::IsFadingOut(float time) const
-{
-  return m_Target.isValid && GetFadeOut(time) < 1.0f;
 }
 
 void TargetMarkers::ForgetTarget()
@@ -197,20 +188,12 @@ void TargetMarkers::ShowNotice(int notice, const hkvVec3& position, float alpha)
   }
 }
 
-float TargetMarkers::GetFadeOut(float time) const
-{
-  return std::min(
-      1.0f, (time - m_ChangedTime) / GetGameGlobals()->GetConstants().selectionmanager.highlightFadeOutTimeInSeconds);
-}
-
 float TargetMarkers::GetAlpha(float time) const
 {
-  constexpr float kLeapFadeInTime = 0.1f;  // the player may be in danger
   const GameConstants::Selection& constants = GetGameGlobals()->GetConstants().selectionmanager;
-  const float fadeInTime =
-      (m_Flags | m_LastShownFlags) & kLeapTargets ? kLeapFadeInTime : constants.highlightFadeInTimeInSeconds;
-  const float fadeIn = std::min(1.0f, (time - m_SinceTime) / fadeInTime);
-  return (1.0f - GetFadeOut(time)) * fadeIn;
+  const float fadeOut = std::min(1.0f, (time - m_ChangedTime) / constants.highlightFadeOutTimeInSeconds);
+  const float fadeIn = std::min(1.0f, (time - m_SinceTime) / constants.highlightFadeInTimeInSeconds);
+  return (1.0f - fadeOut) * fadeIn;
 }
 
 void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, bool isHidden,

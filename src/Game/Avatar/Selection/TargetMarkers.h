@@ -18,7 +18,6 @@ enum TargetMarkerFlag : uint32_t
   kTarget_Ledge = 0x8,
   kTarget_Ground = 0x10
 };
-inline constexpr uint32_t kLeapTargets = kTarget_Cover | kTarget_Ledge | kTarget_Ground;
 
 // The place to which the player would leap, dash or throw a lure, and the particle effects that mark it. Times are in
 // seconds, on the clock of SelectionManager.
@@ -33,9 +32,7 @@ public:
 
   // The target
   void SetTarget(uint32_t flags, const CoverCandidate& target, float time);
-  void ClearTarget(float time);        // the marker fades out
-  void HideTarget();                   // at once
-  bool IsFadingOut(float time) const;  // the target hasn't been set again, but is still valid
+  void ClearTarget(float time);  // the marker fades out
   void ForgetTarget();
   bool IsLeapShown() const;                                     // a mark of a leap is in the picture, if only faintly
   const CoverCandidate& GetTarget() const { return m_Target; }  // check isValid before using it
@@ -67,7 +64,6 @@ private:
     VSmartPtr<VisParticleEffect_cl> effect;
   };
 
-  float GetFadeOut(float time) const;
   float GetAlpha(float time) const;
   void MoveShownMarkers(const hkvVec3& way);
   void ShowWhileAiming(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, float alpha);

@@ -43,14 +43,6 @@ inline constexpr uint32_t kTeleportActions =
 const char* GetUsableActionName(uint32_t action);   // takes a single action
 VString FormatUsableActionTypes(uint32_t actions);  // returns a text such as "Kill Drain "; "None" for 0
 
-// For whom or what a press is meant, whatever is nearest to the middle of the picture. Higher values come first.
-enum class SelectionPriority
-{
-  Normal,
-  Watched,  // a calm guard within reach to whom the avatar has turned, or a thing beside him at which the player looks
-  Opponent  // somebody within reach whom the player wants to strike
-};
-
 // An object or place that the player can use at the moment. The best one comes first.
 struct SelectionCandidate
 {
@@ -60,11 +52,7 @@ struct SelectionCandidate
   float screenX = 0.0f;  // pixels
   float screenY = 0.0f;
   float depth = 0.0f;
-  SelectionPriority priority = SelectionPriority::Normal;
   float score = FLT_MAX;  // lower is better
 
-  bool operator<(const SelectionCandidate& other) const
-  {
-    return priority != other.priority ? priority > other.priority : score < other.score;
-  }
+  bool operator<(const SelectionCandidate& other) const { return score < other.score; }
 };
