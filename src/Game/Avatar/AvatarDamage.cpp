@@ -44,9 +44,7 @@ void Avatar::ApplyDamage(const hkvVec3& source, float damage, bool noFeedback, b
       return;
     GetInstantKillManager().AbortDrain();
   }
-  // The avatar can't die once its victim has fallen.
-  const bool isSafe = g_homoSuperior || GetInstantKillManager().HasVictimFallen();
-  damage = isSafe ? 0.0f : damage * GetDamageFactor();
+  damage = g_homoSuperior ? 0.0f : damage * GetDamageFactor();
   m_Health.m_fDamageTaken += damage;
   LimitDamage();
   if (m_Health.m_fDamageTaken >= GetMaxHitPoints())

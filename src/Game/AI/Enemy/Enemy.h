@@ -111,12 +111,7 @@ public:
   // Harm (EnemyHarm.cpp)
   // The impulse acts on the named ragdoll actor. It may be unset.
   void Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName);
-  bool SurviveBlow();  // takes one hit point when a blow lands; returns false, and takes none, if it is the last
-  // True from a counted blow until the end of its takedown. Armours, which don't fall, are never in this state.
-  bool HasSurvivedBlow() const { return m_IsBeingKilled && IsRecovering(); }
-  // Lays the enemy down after a blow, which takes one hit point if SurviveBlow hasn't done so. Returns false if none is
-  // left.
-  bool TakeBlow();
+  bool TakeBlow();   // takes one hit point, and lays the enemy down; returns false if none is left
   void BreakFree();  // from a drain: a boss, whom it doesn't confuse, acts before he can be attacked again
   // True from a blow until a short time after its takedown. The enemy can't be attacked again, but may act.
   bool IsRecovering() const { return m_RecoveryTime > 0.0f; }

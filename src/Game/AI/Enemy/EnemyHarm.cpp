@@ -52,24 +52,16 @@ void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* bo
     Vanish();
 }
 
-bool Enemy::SurviveBlow()
-{
-  if (m_HitPoints <= 1)
-    return false;
-  --m_HitPoints;
-  if (!StaysOnFeet())  // an armour can be struck again at once
-    m_RecoveryTime = kTimeToAct;
-  return true;
-}
-
 bool Enemy::TakeBlow()
 {
-  const bool hasSurvived = HasSurvivedBlow() || SurviveBlow();
-  if (!hasSurvived)
-    m_HitPoints = std::min(m_HitPoints, 0);
-  else if (m_IsBeingKilled && !StaysOnFeet())
+  if (m_HitPoints <= 0 || --m_HitPoints == 0)
+    return false;
+  if (StaysOnFeet())  // an armour can be struck again at once
+    return true;
+  m_RecoveryTime = kTimeToAct;
+  if (m_IsBeingKilled)
     SetRagdollEnabled(true);
-  return hasSurvived;
+  return true;
 }
 
 void Enemy::BreakFree()

@@ -11,7 +11,6 @@
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/References/ObjectReference.h"
 
 #include <algorithm>
@@ -155,20 +154,18 @@ std::vector<NxBox> InstantKill::GetFreeAreas(const Enemy& victim) const
   return areas;
 }
 
-// Ground in ultraviolet light doesn't count, because the avatar would burn there afterwards.
-bool InstantKill::HasSafeGround(const Avatar& avatar, const Enemy& victim) const
+bool InstantKill::HasGround(const Avatar& avatar, const Enemy& victim) const
 {
   constexpr float kReach = 150.0f;
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   const Cutscene& cutscene = *m_pCutscene.Get();
-  bool isSafe = true;
+  bool hasGround = true;
   ForEachChild<VisObject3D_cl>(cutscene, "GroundFloor", [&](const VisObject3D_cl& floor) {
     const hkvVec3 start = victim.GetPosition() + m_Frame * (floor.GetPosition() - cutscene.GetPosition());
-    const std::optional<VisPhysicsHit_t> ground =
-        scene.raycastClosestShape(start, start - hkvVec3(0, 0, kReach), {.ignoredObjects = {&avatar, nullptr}});
-    isSafe &= ground && !UvLight::IsLit(ground->point);
+    hasGround &= scene.raycastClosestShape(start, start - hkvVec3(0, 0, kReach), {.ignoredObjects = {&avatar, nullptr}})
+                     .has_value();
   });
-  return isSafe;
+  return hasGround;
 }
 
 bool InstantKill::IsPossible(bool teleport)
@@ -200,7 +197,7 @@ bool InstantKill::HasRoom(const Avatar& avatar, const Enemy& victim) const
   const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {&avatar, &victim}};
   return std::ranges::none_of(GetFreeAreas(victim),
                               [&](const NxBox& area) { return scene.overlapOBBShapes(area, obstacles) > 0; }) &&
-         HasSafeGround(avatar, victim);
+         HasGround(avatar, victim);
 }
 
 void InstantKill::DrawFreeAreas() const

@@ -65,7 +65,7 @@ private:
   void Place(const Avatar& avatar, const Enemy& victim, const hkvVec3& side);
   bool HasRoom(const Avatar& avatar, const Enemy& victim) const;
   std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
-  bool HasSafeGround(const Avatar& avatar, const Enemy& victim) const;
+  bool HasGround(const Avatar& avatar, const Enemy& victim) const;
 
   hkvVec3 m_AvatarPlace;
   hkvMat3 m_Frame;  // rotation of the area around the victim that the last test has checked

@@ -20,8 +20,6 @@
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/Entities/Surveillance/UvLight.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
@@ -91,20 +89,6 @@ static bool IsWayFree(hkvVec3 start, hkvVec3 end)
     return false;
   lower = lower + drop;
   return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
-}
-
-// Returns whether the avatar would walk into ultraviolet light, which ends every takedown. He may walk out of it. His
-// feet don't burn, which reach farther into a cone of light from above than his body.
-static bool LeadsIntoLight(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr int kSamples = 6;
-  constexpr hkvVec3 kShin(0, 0, 25);
-  if (UvLight::IsLit(start + kShin))
-    return false;
-  for (int i = 1; i <= kSamples; ++i)
-    if (UvLight::IsLit(start + (end - start) * (static_cast<float>(i) / kSamples) + kShin))
-      return true;
-  return false;
 }
 
 // True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
@@ -220,18 +204,15 @@ void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType
   if (!victim || !m_pAvatar || Abort())
     return;
   PlaySoundEvent(kStinger);
-  if (std::exchange(m_pVictim, victim).Get() != victim)
-    m_ParriesInRow = 0;
+  m_pVictim = victim;
   VaelGame::Get()->GetXPSystem().RecordKillAwareness();
   m_pCurrentKill = ChooseKill(teleport, kind);
   if (!m_pCurrentKill && (kind == KillType_SilentKill || kind == KillType_LastKill))
     m_pCurrentKill = ChooseKill(teleport, KillType_Kill);
   if (!m_pCurrentKill)
     return;
-  const bool isCountered = forceCounter == KillCounter::ByChance
-                               ? !teleport && MayParry(*victim) && EngineRand() % 100 < victim->m_MeleeCounterPercentage
-                               : forceCounter == KillCounter::Yes;
-  m_ParriesInRow = isCountered ? m_ParriesInRow + 1 : 0;
+  const bool isCountered =
+      forceCounter == KillCounter::ByChance ? !teleport && DrawCounter(*victim) : forceCounter == KillCounter::Yes;
   m_bTeleportKill = teleport;
   Execute(*victim, isCountered);
 }
@@ -260,24 +241,14 @@ InstantKill* InstantKillManager::ChooseKill(bool teleport, KillType kind) const
   return candidates[static_cast<size_t>(EngineRand()) * candidates.size() / (kEngineRandMax + 1)];
 }
 
-void InstantKillManager::BeginPress(Enemy* target)
+// Guards who see the avatar coming may parry.
+bool InstantKillManager::DrawCounter(const Enemy& victim) const
 {
-  constexpr float kTimeToStrike = 1.0f;  // a drain begins half of it after the press
-  m_Surprised = target && !MayParry(*target) ? target : nullptr;
-  m_SecondsOfSurprise = kTimeToStrike;
-}
-
-bool InstantKillManager::MayParry(const Enemy& victim) const
-{
-  constexpr int kMostParriesInRow = 2;  // otherwise, a guard who turns with the player could parry for ever
-  const bool isTired = &victim == m_pVictim.Get() && m_ParriesInRow >= kMostParriesInRow;
-  if (isTired || (&victim == m_Surprised.Get() && m_SecondsOfSurprise > 0.0f))
-    return false;
   const AICharacterType type = victim.GetCharacterType();
   const bool canCounter = type == kAICharacterType_Default || type == kAICharacterType_M17Medium;
   return canCounter && victim.GetState() == kEnemyState_Normal && !IsBehindObject(&victim, m_pAvatar) &&
          victim.GetAI() && victim.GetAI()->GetOwnerView().targetEntity.Get() == m_pAvatar &&
-         victim.m_MeleeCounterPercentage > 0;
+         EngineRand() % 100 < victim.m_MeleeCounterPercentage;
 }
 
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
@@ -299,7 +270,6 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
   const IAIInstance* ai = victim.GetAI();
   m_WasVictimUnaware = !ai || !(ai->HasBeenSuspicious() || ai->HasBeenFullyAware() || ai->HasBeenHostile());
   victim.m_IsBeingKilled = true;
-  m_IsLastBlow = !isCountered && m_pCurrentKill->m_eKind != KillType_Drain && victim.m_HitPoints <= 1;
 
   ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
   const bool isCounterKill = m_pCurrentKill->m_sName.Find("counter") > 0;
@@ -349,18 +319,6 @@ KillType InstantKillManager::GetCurrentKillType() const
   return m_pCurrentKill ? m_pCurrentKill->m_eKind : KillType_Kill;
 }
 
-bool InstantKillManager::HasVictimFallen() const
-{
-  const Enemy* victim = m_pVictim.Get();
-  return m_pCurrentKill && victim && victim->GetState() == kEnemyState_Dead;
-}
-
-bool InstantKillManager::IsSureToFell(const Enemy& enemy) const
-{
-  const bool isDrained = GetCurrentKillType() == KillType_Drain && enemy.m_BloodPoints == 0;
-  return &enemy == m_pVictim.Get() && IsRunning() && (m_IsLastBlow || isDrained);
-}
-
 bool InstantKillManager::IsForcedDrain() const
 {
   const Enemy* victim = m_pVictim.Get();
@@ -375,7 +333,6 @@ void InstantKillManager::AbortDrain()
 
 void InstantKillManager::Update()
 {
-  m_SecondsOfSurprise -= Vision::GetTimer()->GetTimeDifference();
   if (m_IsCrossingRope && IsWayFree(m_pAvatar->GetPosition(), m_pCurrentKill->GetAvatarPlace()))
     EndToCrossRope();
   Abort();
@@ -441,9 +398,6 @@ void InstantKillManager::ReleaseAvatar()
     return;
   m_pAvatar->RestoreControllerGravity();
   HoldFeet(*m_pAvatar, false);
-  const bool wasParried = m_ParriesInRow > 0 && m_pAvatar->IsAlive();
-  if (GUIIngame* hud = wasParried ? GetGUIIngame() : nullptr)
-    hud->AnswerWithNotice("notice_parried");  // advises a leap, which he can make only now
 }
 
 void InstantKillManager::Finish()
@@ -471,8 +425,6 @@ void InstantKillManager::ReleaseVictim(Enemy& victim)
   {
     if (!victim.StaysOnFeet())
       victim.DetachCharacterController();
-    if (GUIIngame* hud = GetGUIIngame())
-      hud->WithdrawAnswer();  // such as one about a parry
     CountTakedown(victim);
   }
   victim.m_WasConfusedWhenDrained = false;
@@ -541,45 +493,14 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
     if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
       return narrowSide;
     if (!isFree(end + side * kNearest) || !IsWayFree(place, end + side * kTouch) || !LeadsPast(end, start, place) ||
-        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)) || UvLight::IsLit(place) ||
-        LeadsIntoLight(start, place))
+        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)))
       continue;
     if (isFree(place) && hasRoom(side))
       return side;
     narrowSide = narrowSide ? narrowSide : side;
   }
-  const hkvVec3 nearest = end + ownSide * kNearest, touch = end + ownSide * kTouch;
-  const bool isOwnSideOpen =
-      (IsWayFree(start, touch) || IsOnlyRopeBetween(start, touch)) &&  // he strikes over the rope
-      !UvLight::IsLit(nearest) && !LeadsIntoLight(start, nearest);
-  return isOwnSideOpen ? std::optional(ownSide) : std::nullopt;
-}
-
-std::optional<hkvVec3> InstantKillManager::FindStepBeforeApproach(const Enemy& victim) const
-{
-  constexpr float kAngles[] = {30, -30, 50, -50, 70, -70, 90, -90};  // degrees from the straight way
-  constexpr float kSteps[] = {60, 100, 140};
-  constexpr float kFarthest = 80.0f, kTouch = 20.0f;  // from the victim, as in FindApproach
-  constexpr hkvVec3 kHighestStep(0, 0, 26);
-  const hkvVec3 &start = m_pAvatar->GetPosition(), &end = victim.GetPosition();
-  const hkvVec3 ahead = Flatten(end - start).GetNormalized();
-  for (const float step : kSteps)
-    for (const float angle : kAngles)
-    {
-      const hkvVec3 corner = start + RotateAroundUpAxis(ahead, angle) * step;
-      const hkvVec3 side = Flatten(corner - end).GetNormalized(), place = end + side * kFarthest;
-      if (IsWayFree(start, corner) && IsWayFree(corner, place) && IsWayFree(place, end + side * kTouch) &&
-          m_pAvatar->IsCapsuleFreeAt(corner + kHighestStep) &&
-          m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim) && !UvLight::IsLit(corner) &&
-          !UvLight::IsLit(place) && !LeadsIntoLight(start, corner) && !LeadsIntoLight(corner, place))
-        return corner;
-    }
-  return std::nullopt;
-}
-
-bool InstantKillManager::CanReach(const Enemy& victim) const
-{
-  return FindApproach(victim) || FindStepBeforeApproach(victim);
+  const hkvVec3 touch = end + ownSide * kTouch;  // he strikes over the rope
+  return IsWayFree(start, touch) || IsOnlyRopeBetween(start, touch) ? std::optional(ownSide) : std::nullopt;
 }
 
 bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
@@ -596,7 +517,7 @@ bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position
   for (float angle = 0.0f; angle < 360.0f; angle += kStep)
   {
     const hkvVec3 place = centre + RotateAroundUpAxis(direction, angle) * distance + hkvVec3(0, 0, kClearance);
-    if (!visitor->IsCapsuleFreeAt(place) || UvLight::IsLit(place))
+    if (!visitor->IsCapsuleFreeAt(place))
       continue;
     position = place;
     return true;

@@ -58,8 +58,6 @@ public:
   bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
   // False from the moment when the player can move the avatar again, while the victim may still be falling.
   bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
-  bool HasVictimFallen() const;                 // the kill is still running
-  bool IsSureToFell(const Enemy& enemy) const;  // only the avatar's own death could still save the victim
   KillType GetCurrentKillType() const;          // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
@@ -68,24 +66,16 @@ public:
 
   // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
-  // Call this when the player presses the control of takedowns. If the target hasn't seen the avatar coming by then, he
-  // doesn't parry that blow: the prompt has promised it.
-  void BeginPress(Enemy* target);
-  bool MayParry(const Enemy& victim) const;  // only guards who see the avatar coming can do so
   // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
-  // victim, or nothing if there is no such place, for example behind a low wall or in ultraviolet light.
+  // victim, or nothing if there is no such place, for example behind a low wall.
   std::optional<hkvVec3> FindApproach(const Enemy& victim) const;
   std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start) const;  // if the avatar stood there
   // Prefers a side from which the takedown has room, if there is one nearby.
   using RoomTest = std::function<bool(const hkvVec3& side)>;
   std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start, const RoomTest& hasRoom) const;
-  // Finds a place a step or two aside from which a straight way leads to the victim, past a chair or the post of an
-  // arch. Call this if there is no approach. Returns nothing if there is no such place either.
-  std::optional<hkvVec3> FindStepBeforeApproach(const Enemy& victim) const;
-  bool CanReach(const Enemy& victim) const;  // in a straight line, or after such a step
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
-  // avatar or, if there is none, the given character. Places in ultraviolet light don't count.
+  // avatar or, if there is none, the given character.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
                       const GrannyEntity* withoutAvatar = nullptr) const;
   std::vector<VString> GetKillNames() const;  // names without the prefix, in the order of the file
@@ -106,6 +96,7 @@ private:
   void LoadKills();
   bool IsWanted(const InstantKill& kill, KillType kind) const;
   InstantKill* ChooseKill(bool teleport, KillType kind) const;
+  bool DrawCounter(const Enemy& victim) const;
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);
@@ -116,14 +107,10 @@ private:
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  VWeakPtr<Enemy> m_Surprised;       // hadn't seen the avatar when the player pressed the control
-  float m_SecondsOfSurprise = 0.0f;  // in which he doesn't parry
-  int m_ParriesInRow = 0;            // by the last victim
   bool m_HoldsAvatar = false;        // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
   bool m_IsCrossingRope = false;    // the avatar passes through it on the way to his place
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
-  bool m_IsLastBlow = false;        // the victim doesn't parry, and has no other hit point
 };
 
 InstantKillManager& GetInstantKillManager();

@@ -164,7 +164,7 @@ bool ShadowKillSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) c
 {
   constexpr float kBesideGuard = 70.0f;
   hkvVec3 place;
-  return TargetedSkill::CanUseOn(target, distance) && !UvLight::IsLit(target->GetPosition()) &&
+  return TargetedSkill::CanUseOn(target, distance) &&
          GetInstantKillManager().IsKillAreaFree(target->GetPosition(), place, kBesideGuard);
 }
 

@@ -176,19 +176,6 @@ TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
   }
 }
 
-TEST_F(InstantKillTest, HeStepsAsideToGetPastACorner)
-{
-  for (const auto& [end, canReach] : {std::pair(35.0f, true), {500.0f, false}})
-  {
-    m_Avatar->SetPosition({-240, -20, 0});
-    VisStaticMeshInstance_cl* wall = m_Scenery.AddSolidBox({-150, -500, 0}, {-130, end, 250});
-    RunFrames(2);
-    EXPECT_FALSE(GetInstantKillManager().FindApproach(*m_Bill)) << "wall to " << end;
-    EXPECT_EQ(GetInstantKillManager().CanReach(*m_Bill), canReach) << "wall to " << end;
-    wall->DisposeObject();
-  }
-}
-
 TEST_F(InstantKillTest, HeGetsOverTheRopeToHisVictimAndNotBack)
 {
   constexpr float kRope = -130.0f;
@@ -213,43 +200,6 @@ TEST_F(InstantKillTest, HeReachesSomebodyWhoLeansAgainstACaseButNotAcrossIt)
     RunFrames(2);
     EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach) << "from " << place.y;
   }
-}
-
-TEST_F(InstantKillTest, TakedownsLeadToDarkPlaces)
-{
-  constexpr float kDistance = 80.0f;
-  LoadObjects(
-      "<Object class='VisLightSource_cl' id='15' key='lamp' pos='-260/0/400' ori='0/90/0'><P n='Type' v='Spot'/>"
-      "<P n='Radius' v='480'/><P n='Angle' v='32'/><Component class='UvLight'/></Object>");
-  m_Avatar->SetPosition({-200, 0, 0});
-  RunFrames(2);
-  const hkvVec3& post = m_Bill->GetPosition();
-  hkvVec3 place;
-  ASSERT_TRUE(UvLight::IsLit(post + hkvVec3(-kDistance, 0, 0))) << "the avatar's own side";
-  const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(*m_Bill);
-  ASSERT_TRUE(side);
-  EXPECT_FALSE(UvLight::IsLit(post + *side * kDistance));
-  ASSERT_TRUE(GetInstantKillManager().IsKillAreaFree(post, place, kDistance));
-  EXPECT_FALSE(UvLight::IsLit(place));
-
-  Find<VisLightSource_cl>("lamp")->SetPosition({0, 0, 400});
-  EXPECT_FALSE(GetInstantKillManager().FindApproach(*m_Bill));
-  EXPECT_FALSE(GetInstantKillManager().IsKillAreaFree(post, place, kDistance));
-}
-
-TEST_F(InstantKillTest, HeWalksRoundALightOnTheWayToHisVictim)
-{
-  LoadObjects(
-      "<Object class='VisLightSource_cl' id='15' key='lamp' pos='-140/0/400' ori='0/90/0'><P n='Type' v='Spot'/>"
-      "<P n='Radius' v='480'/><P n='Angle' v='8'/><Component class='UvLight'/></Object>");
-  m_Avatar->SetPosition({-200, 0, 0});
-  RunFrames(2);
-  const InstantKillManager& kills = GetInstantKillManager();
-  ASSERT_FALSE(UvLight::IsLit(m_Avatar->GetPosition()));
-  EXPECT_FALSE(kills.FindApproach(*m_Bill)) << "straight through the light";
-  const std::optional<hkvVec3> corner = kills.FindStepBeforeApproach(*m_Bill);
-  ASSERT_TRUE(corner);
-  EXPECT_TRUE(kills.FindApproach(*m_Bill, *corner)) << corner->x << " " << corner->y;
 }
 
 // An armoured guard carries its energy packs on the back. The player is only offered a blow that succeeds.

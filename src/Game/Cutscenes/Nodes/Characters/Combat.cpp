@@ -14,20 +14,6 @@
 
 // Nodes that hurt enemies and the avatar
 
-// Counts a blow when it lands, if the enemy survives it. The KillNode that follows takes no second hit point.
-class BlowNode : public Node
-{
-  V_DECLARE_CLASS
-
-public:
-  void OnStart() override
-  {
-    if (auto* enemy = GetObject<Enemy>())
-      enemy->SurviveBlow();
-  }
-};
-V_DEFINE_NODE(BlowNode, Node);
-
 // Takes one hit point from the enemy. The enemy dies when it has none left.
 class KillNode : public Node
 {
