@@ -63,7 +63,6 @@ const Driver::Command Driver::kCommands[] = {
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns
     {"turns", &Driver::TurnAround},            // N places where the view turns, fast and steadily
-    {"obstacles", &Driver::RunIntoObstacles},  // N runs against walls and furniture
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
     {"dodges", &Driver::DodgeShots},           // N ENEMY SECONDS
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png

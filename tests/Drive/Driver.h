@@ -123,7 +123,6 @@ private:
   void TurnView(float degreesPerSecond, float seconds);
   void DodgeShots(const VString& countEnemyAndReaction);                      // in Dodges.cpp
   bool WalkUnharmed(const hkvVec3& direction, float damage);                  // the same
-  void RunIntoObstacles(const VString& count);                                // in Obstacles.cpp
   void TakeDownAround(const VString& countAndGuard);                          // in Takedowns.cpp
   void CheckTakedown(const Enemy& guard, bool drains, const VString& where);  // the same
 

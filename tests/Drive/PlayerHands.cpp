@@ -74,8 +74,7 @@ static void PushKeys(float right, float ahead, float strength)
   SetControl("CT_KB_S", ahead < -kHalfStep);
   SetControl("CT_KB_D", right > kHalfStep);
   SetControl("CT_KB_A", right < -kHalfStep);
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  SetControl("CT_KB_LSHIFT", strength >= kRunning && !(avatar && avatar->WantsToSneak()));  // it would end sneaking
+  SetControl("CT_KB_LSHIFT", strength >= kRunning);
 }
 
 void Push(const hkvVec3& direction, float strength)

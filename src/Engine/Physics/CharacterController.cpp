@@ -282,19 +282,6 @@ void vPhysXCharacterController::TouchObstacles(const CapsuleMove& move, const hk
   }
 }
 
-hkvVec3 vPhysXCharacterController::TryMotion(const hkvVec3& offset, const hkvVec3& motion) const
-{
-  if (!m_Actor || GetSolidMask() == 0)
-    return motion;
-  const ActorFilter filter = [this](const BulletActor& actor) {
-    return actor.GetRole() != ActorRole::Controller && !actor.IsDynamic() && IsStoppedBy(actor);
-  };
-  const hkvVec3 start = GetActorPose().GetTranslation() + offset;
-  CapsuleMove move(*m_Actor->GetWorld(), {m_Radius, m_Height, m_GroundClearance, m_StepHeight}, start, filter);
-  move.MoveSideways(motion);
-  return Flatten(move.GetCenter() - start);
-}
-
 // Computes an inelastic collision between the body and the controller's push mass.
 void vPhysXCharacterController::PushBody(const ShapeContact& contact, const hkvVec3& velocity) const
 {

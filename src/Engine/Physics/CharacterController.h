@@ -56,10 +56,6 @@ public:
   Motion GetMotion() const { return {m_Velocity, m_GravityVelocity, m_IsOnGround}; }
   void SetMotion(const Motion& motion);
 
-  // Returns how far the horizontal motion would lead from a place that is this far away from the controller, without
-  // moving anything. Only walls and doors count, not other characters and simulated bodies.
-  hkvVec3 TryMotion(const hkvVec3& offset, const hkvVec3& motion) const;
-
   // Results of the last step
   bool IsOnGround() const { return m_IsOnGround; }
   hkvVec3 GetVelocity() const override { return m_Velocity; }

@@ -6,7 +6,6 @@
 #include "Game/Avatar/AvatarStimuli.h"
 #include "Game/Avatar/AvatarVoice.h"
 #include "Game/Avatar/DashFlight.h"
-#include "Game/Avatar/Detour.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/World/GameHolds.h"
@@ -102,11 +101,9 @@ public:
   static hkvVec3 GetCameraRelativeMove(float right, float forward);
   // Direction of the last movement input, in world space.
   const hkvVec3& GetDesiredMove() const { return m_vDesiredMove; }
-  void SetSneaking(bool isSneaking);                         // whether he sneaks outside of special moves
-  void SneakWithNextStep() { m_SneaksWithNextStep = true; }  // he stands until the player moves him
-  bool SneaksWithNextStep() const { return m_SneaksWithNextStep; }
-  bool WantsToSneak() const;  // also true while he is still crouching at a cover that he has left
-  float GetTimeSinceSneaking() const { return WantsToSneak() ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
+  void SetSneaking(bool isSneaking) { m_bSneaking = isSneaking; }  // outside of special moves
+  bool WantsToSneak() const { return m_bSneaking; }
+  float GetTimeSinceSneaking() const { return m_bSneaking ? 0.0f : m_fTimeSinceSneaking; }  // in seconds
   void SetSpeedMultiplier(float multiplier, float seconds);  // changes the speed for the given time
   float GetSpeedMultiplier() const { return m_fSpeedMultiplierTime > 0.0f ? m_fSpeedMultiplier : 1.0f; }
   void UpdateSneakSpeeds();  // call this when the values of the skills have changed
@@ -205,7 +202,6 @@ private:
   void OnShadowLeapCancelled();
   void OnShadowLeapReleased();
   void OnSneakTogglePressed();
-  void StandUpToRun();
   void OnZoomTogglePressed();
   bool IsCastingRangedSkill() const;
   bool IsOpeningDoor() const;
@@ -264,7 +260,6 @@ private:
   // AvatarCover.cpp
   void EnterCover();
   void LeaveLoadedCover();
-  void StandUpAwayFromCover();
   bool IsMovingToCover() const;
   bool FindCoverSwitch(float direction);  // looks for the next position along the wall
   bool TurnCorner();
@@ -291,18 +286,12 @@ private:
   bool m_bMovementEnabled = true;
   bool m_WasFree = false;  // the result of IsFree in the last frame
   bool m_bShadowLeapPressed = false;
-  bool m_IsSneakToggleDue = false;     // requested while the avatar was busy
-  bool m_SneaksWithNextStep = false;
-  bool m_IsRunReleased = true;      // since the player has chosen to sneak, so that its next press ends that
-  float m_FullPushTime = 0.0f;      // seconds for which the player has wanted to run while the avatar crouches
   float m_fKillHoldTime = -FLT_MAX;  // in seconds; negative if pressing the control has already had an effect
 
   // Movement
-  static constexpr float kFullPush = 0.8f;  // of the stick, from which on he runs
   hkvVec3 m_vDesiredMove;
-  bool m_bSneaking = false;  // chosen by the player, or by a cutscene
+  bool m_bSneaking = false;  // chosen by the player or a cutscene, or after a cover
   float m_fTimeSinceSneaking = 0.0f;
-  Detour m_Detour;
   float m_fSpeedMultiplier = 0.0f;
   float m_fSpeedMultiplierTime = 0.0f;  // in seconds
   uint8_t m_iPlacedCountdown = 0;       // in frames

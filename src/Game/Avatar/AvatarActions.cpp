@@ -104,15 +104,11 @@ void Avatar::HandleControls()
       {kTrigger_SneakToggle, &Avatar::OnSneakTogglePressed},
       {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
   };
-  StandUpToRun();
   for (const auto& [trigger, handler] : kHandlers)
     if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
-  if (m_IsSneakToggleDue && IsFree() && !GetInstantKillManager().NeedsAvatar() &&
-      (!WantsToSneak() || FindRoomToStand()))
-    OnSneakTogglePressed();
   if (IsFree() && !GetInstantKillManager().NeedsAvatar())
     CrouchAgain();
 }
@@ -136,7 +132,6 @@ void Avatar::LetGoOfReleasedControls()
 
 void Avatar::ReleaseControls()
 {
-  m_IsSneakToggleDue = false;
   LetGoOfReleasedControls();
   m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
@@ -301,49 +296,14 @@ void Avatar::OnShadowLeapReleased()
 
 // Stance and view
 
-// A press during a takedown or a leap counts when the avatar is free, and where he can't stand up, as soon as there is
-// room. Scenes don't count.
 void Avatar::OnSneakTogglePressed()
 {
-  if (!IsFree() || GetInstantKillManager().NeedsAvatar())
-  {
-    m_IsSneakToggleDue = m_bAlive && !m_IsSneakToggleDue && !VaelGame::Get()->IsBlocked(BlockKind::Borders);
+  if (m_Permissions.SkillSneak == 0 || !IsFree() || m_eMoveState != AvatarMoveState::Normal)
     return;
-  }
-  const bool wasDue = std::exchange(m_IsSneakToggleDue, false);
-  m_SneaksWithNextStep = false;
-  if (m_Permissions.SkillSneak == 0 || m_eMoveState != AvatarMoveState::Normal)
+  if (m_bSneaking && CheckCapsuleOverlap() > 0)  // the ceiling is too low
     return;
-  if (WantsToSneak())
-  {
-    const std::optional<hkvVec3> place = FindRoomToStand();
-    m_IsSneakToggleDue = !place && !wasDue;
-    if (m_IsSneakToggleDue)
-      RefuseWithNotice("ui_notice_no_room_to_stand");
-    if (!place)
-      return;
-    if (*place != GetPosition())
-      PlaceBody(*place);
-  }
-  m_bSneaking = !WantsToSneak();
+  m_bSneaking = !m_bSneaking;
   SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
-}
-
-// Sneaking has one pace only, so a press of the running control while he moves makes the avatar get up and run. If he
-// has held it since before he chose to sneak, he must press it again. After a cover, the avatar only crouches by
-// himself. There, a stick that is pushed fully is enough, unless the player lets go of it soon after a leap.
-void Avatar::StandUpToRun()
-{
-  constexpr float kTimeToLetGo = 0.25f;  // seconds
-  const bool isHeld = GetInputMap()->GetTriggerState(kTrigger_Run) != 0.0f;
-  if (!isHeld || !WantsToSneak())
-    m_IsRunReleased = !isHeld;
-  const bool isRunning = GetInputMap()->GetMovementAxes(true).GetLength() >= kFullPush;
-  const bool couldRun = isRunning && WantsToSneak() && m_eMoveState == AvatarMoveState::Normal && IsFree();
-  m_FullPushTime = couldRun ? m_FullPushTime + Vision::GetTimer()->GetTimeDifference() : 0.0f;
-  const bool isMeant = m_bSneaking ? isHeld && m_IsRunReleased : isHeld || m_FullPushTime > kTimeToLetGo;
-  if (couldRun && isMeant && FindRoomToStand())
-    OnSneakTogglePressed();
 }
 
 void Avatar::OnZoomTogglePressed()
@@ -365,7 +325,7 @@ void Avatar::PlayOpenDoor(VaelDoor& door)
 
 void Avatar::EnterCutsceneMode(bool full)
 {
-  m_bShadowLeapPressed = m_IsSneakToggleDue = false;
+  m_bShadowLeapPressed = false;
   m_fKillHoldTime = kPressIsConsumed;
   if (Skill* selected = GetSkillManager().GetSelectedSkill())
     selected->Stop();

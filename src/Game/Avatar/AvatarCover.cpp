@@ -91,20 +91,10 @@ void Avatar::LeaveCover(bool stopSteerer)
   g_Callbacks.OnMovementStopped.DeregisterCallback(this);
   if (stopSteerer)
     StopSteerer();
-  SetMoveType(WantsToSneak() ? MOVE_SNEAK : MOVE_NORMAL);
+  m_bSneaking = GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
+  SetMoveType(m_bSneaking ? MOVE_SNEAK : MOVE_NORMAL);
   m_eMoveState = AvatarMoveState::Normal;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
-}
-
-// The avatar goes on crouching behind a low wall, but only there, unless the player has chosen to sneak.
-void Avatar::StandUpAwayFromCover()
-{
-  constexpr float kBesideCover = 100.0f;
-  const bool isCrouching = m_eMoveState == AvatarMoveState::Normal && GetMoveType() == MOVE_SNEAK && !m_bTeleporting;
-  if (isCrouching && !m_bSneaking && m_CoverTarget.isValid &&
-      (Flatten(GetPosition() - m_CoverTarget.target).GetLength() > kBesideCover || HidesStanding(m_CoverTarget)) &&
-      CheckCapsuleOverlap() == 0)
-    SetMoveType(MOVE_NORMAL);
 }
 
 // Called after loading a game that was saved in cover. The avatar leaves cover unless the player holds the control.
@@ -218,7 +208,6 @@ void Avatar::UpdateCoverAndLedge()
     ReleaseCoverHands();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     TryClimbOverRailing();
-  StandUpAwayFromCover();
 }
 
 void Avatar::ReleaseCoverHands()

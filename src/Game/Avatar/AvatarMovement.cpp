@@ -69,22 +69,15 @@ bool Avatar::IsNearingDraggedBody() const
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
-  const float fullPush = IsSneaking() ? 0.2f : kFullPush;
+  const float fullPush = IsSneaking() ? 0.2f : 0.8f;
   const float walkShare = GetWalkSpeed() / GetRunSpeed();
   StopAiming(false);
-  if (!m_vDesiredMove.IsZero() && std::exchange(m_SneaksWithNextStep, false))
-  {
-    m_bSneaking = true;
-    SetMoveType(MOVE_SNEAK);
-  }
   const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)
     m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
-  const vPhysXCharacterController* controller = GetController();
-  const hkvVec3 move = controller ? m_Detour.Adapt(*controller, GetPosition(), m_vDesiredMove) : m_vDesiredMove;
-  Move(move.x, move.y);
+  Move(m_vDesiredMove.x, m_vDesiredMove.y);
 }
 
 // Moves the avatar along the wall. Input towards or away from the wall has no effect. Behind a corner, the input that
@@ -118,17 +111,6 @@ void Avatar::MoveInCover()
   const hkvVec3 way =
       FindCoverSwitch(kStep * side) ? Flatten(m_CoverTarget.target - GetPosition()).GetNormalized() * kPace : hkvVec3();
   Move(way.x, way.y);
-}
-
-void Avatar::SetSneaking(bool isSneaking)
-{
-  m_bSneaking = isSneaking;
-  m_SneaksWithNextStep = false;
-}
-
-bool Avatar::WantsToSneak() const
-{
-  return m_bSneaking || GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
 }
 
 void Avatar::HangOnLedge()

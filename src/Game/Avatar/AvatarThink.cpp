@@ -141,7 +141,7 @@ void Avatar::UpdateTimers(float seconds)
     m_fSpeedMultiplierTime -= seconds;
   if (m_fSpeedMultiplierTime <= 0.0f)
     m_fSpeedMultiplier = 0.0f;
-  m_fTimeSinceSneaking = WantsToSneak() ? 0.0f : m_fTimeSinceSneaking + seconds;
+  m_fTimeSinceSneaking = m_bSneaking ? 0.0f : m_fTimeSinceSneaking + seconds;
 }
 
 void Avatar::UpdateVampiricRegeneration(float seconds)

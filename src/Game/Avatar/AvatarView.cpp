@@ -33,8 +33,8 @@ void Avatar::UpdateCameraModeForSpeed(float speed)
   if (std::ranges::find(kModes, camera.GetCurrentModeId()) == kModes.end())  // another mode is active
     return;
   if (speed == 0.0f)
-    camera.SwitchModeWithTarget(this, WantsToSneak() ? kCameraMode_SneakStand : kCameraMode_Stand);
-  else if (WantsToSneak())
+    camera.SwitchModeWithTarget(this, m_bSneaking ? kCameraMode_SneakStand : kCameraMode_Stand);
+  else if (m_bSneaking)
     camera.SwitchModeWithTarget(this, kCameraMode_Sneak);
   else
     camera.SwitchModeWithTarget(this, speed <= kFastestWalk ? kCameraMode_Walk : kCameraMode_Run);

@@ -46,46 +46,6 @@ TEST_F(AvatarMovementTest, AnswersInTheFrameOfTheInput)
   EXPECT_GT(m_Avatar->GetPosition().GetLength(), 1.0f);
 }
 
-TEST_F(AvatarMovementTest, GetsRoundWhatAStepAsideAvoidsAndStopsBeforeAnythingElse)
-{
-  m_Scenery.AddSolidBox({300, -10, 0}, {320, 10, 100});     // a post
-  m_Scenery.AddSolidBox({300, 1000, 0}, {320, 1300, 200});  // the end of a wall
-  m_Scenery.AddSolidBox({-100, 600, 0}, {600, 620, 200});   // a wall with a buttress
-  m_Scenery.AddSolidBox({300, 570, 0}, {340, 600, 200});
-  m_Scenery.AddSolidBox({300, -900, 0}, {320, -500, 200});    // a broad wall
-  m_Scenery.AddSolidBox({300, -1500, 0}, {320, -1300, 200});  // the corner of a room
-  m_Scenery.AddSolidBox({-100, -1300, 0}, {320, -1280, 200});
-  m_Scenery.AddSolidBox({-100, -1720, 0}, {900, -1700, 200});  // a wall with a desk
-  m_Scenery.AddSolidBox({300, -1820, 0}, {340, -1720, 100});
-  const struct
-  {
-    const char* name;
-    hkvVec3 start;
-    std::initializer_list<const char*> keys;
-    bool getsPast;
-  } kRuns[] = {{"post", {100, 0, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
-               {"end of a wall", {100, 1010, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
-               {"buttress", {0, 500, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, true},
-               {"desk at a wall", {100, -1755, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, true},
-               {"broad wall", {100, -700, 0}, {"CT_KB_W", "CT_KB_LSHIFT"}, false},
-               {"corner", {100, -1400, 0}, {"CT_KB_W", "CT_KB_A", "CT_KB_LSHIFT"}, false}};
-  for (const int rate : {60, 8})
-    for (const auto& [name, start, keys, getsPast] : kRuns)
-    {
-      Vision::GetTimer()->SetFixedStep(1.0f / static_cast<float>(rate));
-      m_Avatar->PlaceAt(start);
-      m_Avatar->SetDirection({1, 0, 0});
-      Press(keys);
-      RunFrames(2 * rate);
-      const hkvVec3 position = m_Avatar->GetPosition();
-      EXPECT_EQ(position.x > 340.0f, getsPast) << name << " at " << rate << " frames a second: " << position.x;
-      RunFrames(rate / 2);
-      EXPECT_EQ(m_Avatar->GetPosition().GetDistanceTo(position) < 1.0f, !getsPast) << name;
-      EXPECT_EQ(m_Avatar->IsStateCurrent(m_Avatar->GetState(BodyState::StandStill)), !getsPast) << name;
-      Release(keys);
-    }
-}
-
 TEST_F(AvatarMovementTest, DragsABodyThatHasComeToRestEquallyFarAtEveryFrameRate)
 {
   std::vector<float> ways;
@@ -243,56 +203,6 @@ TEST_F(AvatarMovementTest, CrouchesBelowTheBarrierOfACoverIntoWhichHeHasLeapt)
   EXPECT_TRUE(m_Avatar->WantsToSneak());
 }
 
-TEST_F(AvatarMovementTest, WhoPressesRunWhileHeSneaksGetsUpAndRuns)
-{
-  Press({"CT_KB_W", "CT_KB_LSHIFT"});
-  RunSeconds(0.2f);
-  ToggleSneaking();
-  RunSeconds(0.3f);
-  EXPECT_TRUE(m_Avatar->WantsToSneak()) << "he has held the key before";
-  Release({"CT_KB_LSHIFT"});
-  RunSeconds(0.2f);
-  Press({"CT_KB_LSHIFT"});
-  RunSeconds(0.2f);
-  EXPECT_FALSE(m_Avatar->WantsToSneak());
-  Release({"CT_KB_W", "CT_KB_LSHIFT"});
-}
-
-TEST_F(AvatarMovementTest, GetsUpBesideALowWallAsSoonAsThePlayerRuns)
-{
-  m_Scenery.AddSolidBox({-100, -500, 0}, {-40, 500, 80});
-  const struct
-  {
-    const char* name;
-    std::initializer_list<const char*> controls;
-    float push;
-    float seconds;
-    bool hasChosenToSneak;
-    bool getsUp;
-  } kCases[] = {{"walking keys", {"CT_KB_A"}, 1.0f, 0.4f, false, false},
-                {"running keys", {"CT_KB_A", "CT_KB_LSHIFT"}, 1.0f, 0.4f, false, true},
-                {"stick", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.4f, false, true},
-                {"stick that is let go after a leap", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.15f, false, false},
-                {"stick pushed lightly", {"CT_PAD_LEFT_STICK_X"}, -0.5f, 0.4f, false, false},
-                {"stick after a choice", {"CT_PAD_LEFT_STICK_X"}, -1.0f, 0.4f, true, false}};
-  for (const auto& [name, controls, push, seconds, hasChosenToSneak, getsUp] : kCases)
-  {
-    m_Avatar->PlaceAt({});
-    m_Avatar->SetSneaking(hasChosenToSneak);
-    CoverCandidate cover;
-    cover.isValid = true;
-    cover.wallNormal = {1, 0, 0};
-    m_Avatar->StartCoverMove(cover, true);
-    RunSeconds(1.5f);
-    EXPECT_TRUE(m_Avatar->WantsToSneak()) << name;
-    Press(controls, push);
-    RunSeconds(seconds);
-    Release(controls);
-    RunSeconds(0.2f);
-    EXPECT_EQ(m_Avatar->WantsToSneak(), !getsUp) << name;
-  }
-}
-
 TEST_F(AvatarMovementTest, RunsAwayWhileASceneTurnsHim)
 {
   const hkvVec3 start = m_Avatar->GetPosition();
@@ -309,20 +219,11 @@ TEST_F(AvatarMovementTest, StandsUpOnlyWhereThereIsRoom)
 {
   ToggleSneaking();
   EXPECT_TRUE(m_Avatar->WantsToSneak());
-  m_Scenery.AddSolidBox({-100, -100, 130}, {100, 100, 160});
+  VisStaticMeshInstance_cl* ceiling = m_Scenery.AddSolidBox({-100, -100, 130}, {100, 100, 160});
   RunSeconds(0.5f);
   ToggleSneaking();
   EXPECT_TRUE(m_Avatar->WantsToSneak());
-  Press({"CT_KB_W"});
-  RunSeconds(3.0f);
-  EXPECT_FALSE(m_Avatar->WantsToSneak()) << "he has left the table";
-  Release({"CT_KB_W"});
-
-  // Crouching, he comes closer to a rail than upright.
-  ToggleSneaking();
-  const hkvVec3 place = m_Avatar->GetPosition();
-  m_Scenery.AddSolidBox(place + hkvVec3(m_Avatar->GetCapsule().radius - 8, -200, 85), place + hkvVec3(60, 200, 95));
-  EXPECT_EQ(m_Avatar->CheckCapsuleOverlap(), 1);
+  ceiling->SetSolid(false);
   ToggleSneaking();
   EXPECT_FALSE(m_Avatar->WantsToSneak());
 }

@@ -160,29 +160,6 @@ TEST_F(CombatNodesTest, OnlyTheSparedAndTheHiddenSurvive)
   EXPECT_EQ(Find<Enemy>("ned")->GetState(), kEnemyState_Normal);
 }
 
-TEST_F(CombatNodesTest, ASneakingAvatarStandsUprightOnlyWhileASceneShowsHim)
-{
-  const struct
-  {
-    const char* attributes;
-    bool sneaks;
-  } cases[] = {
-      {"Borders='Do not change'", false}, {"Input='Do not change'", true}, {"ResetAvatarMovementType='FALSE'", true}};
-  m_Avatar->SetMoveType(MOVE_SNEAK);
-  m_Avatar->SetSneaking(true);
-  for (const auto& test : cases)
-  {
-    Cutscene* cutscene = Play(FormatString("<CinematicLockNode nodeId='1' Length='0.5' %s/>", test.attributes));
-    RunFrames(10);
-    EXPECT_EQ(m_Avatar->WantsToSneak(), test.sneaks) << test.attributes;
-    EXPECT_EQ(m_Avatar->GetMoveType() == MOVE_SNEAK, test.sneaks) << test.attributes;
-    RunSeconds(0.6f);
-    EXPECT_TRUE(m_Avatar->WantsToSneak()) << test.attributes;
-    EXPECT_EQ(m_Avatar->GetMoveType(), MOVE_SNEAK) << test.attributes;
-    cutscene->DisposeObject();
-  }
-}
-
 TEST_F(CombatNodesTest, TheAvatarIsHurtAndSlowed)
 {
   Play(

@@ -5,7 +5,6 @@
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Game/Animations/Character/PhysicalCharacter.h"
-#include "Game/App/MathHelpers.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 
 namespace
@@ -215,35 +214,11 @@ bool PhysicalCharacter::IsCapsuleFreeAt(const hkvVec3& position, const PhysicalC
 
 int PhysicalCharacter::CheckCapsuleOverlap() const
 {
-  return CountStandingOverlaps(GetPosition());
-}
-
-int PhysicalCharacter::CountStandingOverlaps(const hkvVec3& position) const
-{
   const NxScene* scene = GetPhysicsScene();
   if (!scene || !m_Controller)
     return 0;
   const CapsuleRecord& standing = m_Capsules.m_CapsuleNormal;
-  const hkvVec3 lowestPoint = position + hkvVec3(0.0f, 0.0f, kGroundClearance);
+  const hkvVec3 lowestPoint = GetPosition() + hkvVec3(0.0f, 0.0f, kGroundClearance);
   return scene->overlapCapsuleShapes(MakeUprightCapsule(lowestPoint, standing.radius, standing.height),
                                      {.mask = kCollisionMask_StandUp, .ignoredObjects = {this, nullptr}});
-}
-
-// A character who crouches can be closer to a rope or a desk than one who stands.
-std::optional<hkvVec3> PhysicalCharacter::FindRoomToStand() const
-{
-  constexpr float kStep = 5.0f, kFarthest = 30.0f;  // cm
-  constexpr float kTurn = 30.0f, kFullTurn = 360.0f;
-  constexpr float kTolerance = 1.0f;  // cm
-  if (CheckCapsuleOverlap() == 0)
-    return GetPosition();
-  for (float distance = kStep; distance <= kFarthest; distance += kStep)
-    for (float angle = 0.0f; angle < kFullTurn; angle += kTurn)
-    {
-      const hkvVec3 step = RotateAroundUpAxis({distance, 0.0f, 0.0f}, angle);
-      if (CountStandingOverlaps(GetPosition() + step) == 0 &&
-          m_Controller->TryMotion({}, step).GetDistanceTo(step) < kTolerance)
-        return GetPosition() + step;
-    }
-  return std::nullopt;
 }

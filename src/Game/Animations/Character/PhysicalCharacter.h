@@ -26,8 +26,6 @@ public:
   void DetachCharacterController();
   CapsuleRecord GetCapsule() const;
   int CheckCapsuleOverlap() const;  // returns 1 if the standing capsule would overlap a shape here, else 0
-  // Returns the nearest place at most a step away where the standing capsule overlaps nothing.
-  std::optional<hkvVec3> FindRoomToStand() const;
   bool IsCapsuleFreeAt(const hkvVec3& position, const PhysicalCharacter* other = nullptr) const;
   // Sweeps a thin capsule and returns the highest point that it touches.
   std::optional<hkvVec3> FindGroundBelow(const hkvVec3& start, const hkvVec3& motion) const;
@@ -80,8 +78,6 @@ protected:
   ControllerState m_Capsules;
 
 private:
-  int CountStandingOverlaps(const hkvVec3& position) const;
-
   void EnableRagdoll();
   void DisableRagdoll();
   void ResetRagdoll();

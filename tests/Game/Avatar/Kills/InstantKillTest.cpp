@@ -187,8 +187,9 @@ TEST_F(InstantKillTest, HeGetsOverTheRopeToHisVictimAndNotBack)
   RunSeconds(1.2f);
   EXPECT_GT(m_Avatar->GetPosition().x, kRope);
   EXPECT_TRUE(HasPlayerBackControl());
-  const hkvVec3 back = m_Avatar->GetController()->TryMotion({}, {-100, 0, 0});
-  EXPECT_GT(m_Avatar->GetPosition().x + back.x, kRope) << "he walks through it";
+  m_Avatar->GetController()->IncMotionDelta({-100, 0, 0});
+  RunFrames(2);
+  EXPECT_GT(m_Avatar->GetPosition().x, kRope) << "he walks through it";
 }
 
 TEST_F(InstantKillTest, HeReachesSomebodyWhoLeansAgainstACaseButNotAcrossIt)

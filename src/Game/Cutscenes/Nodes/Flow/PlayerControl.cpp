@@ -1,7 +1,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Scene/Messages.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
@@ -52,15 +51,9 @@ public:
       if (lock == Lock::Lock)
         GetCutscene()->GetLocks().LockInput(kind, m_ResetAvatarMovementType);
     }
-    m_MustStandUp = m_ResetAvatarMovementType && m_Input == Lock::Lock;
-    m_HasStoodUp = false;
-    LetAvatarStandUp();
   }
-  void ExecEachFrame() override { LetAvatarStandUp(); }
   void OnEnd() override
   {
-    if (std::exchange(m_HasStoodUp, false))
-      LetAvatarSneakAgain();
     for (const auto& [kind, lock] : GetLocks())
     {
       if (lock == Lock::Lock)
@@ -85,38 +78,6 @@ private:
              {BlockKind::CameraManager, m_CameraManager},
              {BlockKind::Borders, m_Borders}}};
   }
-  // While a scene leads him, a sneaking avatar stands upright. If he was in cover, the other nodes must end that first.
-  void LetAvatarStandUp()
-  {
-    auto* avatar = m_MustStandUp ? VCast<Avatar>(VaelGame::Get()->m_Avatar) : nullptr;
-    if (!avatar || avatar->IsInCover())
-      return;
-    m_MustStandUp = false;
-    m_HasStoodUp = avatar->WantsToSneak() || avatar->SneaksWithNextStep();
-    if (!m_HasStoodUp)
-      return;
-    avatar->SetSneaking(false);
-    avatar->SetMoveType(MOVE_NORMAL);
-  }
-  static bool StandsBeforeSomebody(const Avatar& avatar)
-  {
-    constexpr float kTalkingDistance = 200.0f;
-    for (const Enemy& enemy : EnemyRange())
-      if (enemy.IsActive() && enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) < kTalkingDistance)
-        return true;
-    return false;
-  }
-  // After a talk, he stands until the player moves him: at once, he would have his face in somebody's apron.
-  void LetAvatarSneakAgain() const
-  {
-    auto* avatar = VCast<Avatar>(VaelGame::Get()->m_Avatar);
-    if (!avatar || !avatar->IsAlive())
-      return;
-    if (m_Borders == Lock::Lock && StandsBeforeSomebody(*avatar))
-      return avatar->SneakWithNextStep();
-    avatar->SetSneaking(true);
-    avatar->SetMoveType(MOVE_SNEAK);
-  }
   void PlaceCamera(CameraMode& mode)
   {
     if (m_CamlockEndPosition.IsEmpty())
@@ -133,8 +94,6 @@ private:
   Lock m_Borders = Lock::Lock;
   bool m_ResetAvatarMovementType = true;
   VString m_CamlockEndPosition;
-  bool m_MustStandUp = false;
-  bool m_HasStoodUp = false;  // the avatar sneaks again afterwards
 };
 V_DEFINE_NODE(CinematicLockNode, Node);
 
