@@ -56,9 +56,7 @@ const Driver::Command Driver::kCommands[] = {
     {"beat", &Driver::BeatBoss},               // BOSS [SECONDS], using the controls
     {"fall", &Driver::Fall},                   // SECONDS without input until Ilan dies
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
-    {"aims", &Driver::AimAround},              // N [NAME] aimed leaps from random places
     {"leap", &Driver::LeapAt},                 // X Y Z [NAME]
-    {"pounces", &Driver::PounceAround},        // N ENEMY [NAME] leaps at that enemy from random places
     {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns

@@ -15,7 +15,6 @@
 #include <string>
 
 class Enemy;
-class OddPlaces;
 
 // Controls a started game by the lines of a script. Each line is a command. Compares the console's output with the
 // expectations of the script.
@@ -106,20 +105,12 @@ private:
   void TakeCoverAround(const VString& count);
 
   // Functions in Aims.cpp
-  void AimAround(const VString& countAndPictures);
   void LeapAt(const VString& pointAndPictures);
-  void LookAnywhere(OddPlaces& tour);
-  bool JumpsWhenHandTrembles();
-  void SweepView(OddPlaces& tour);
-  bool LeapToMark(bool usesPad);
-  bool TurnsByItself();
+  void LeapToMark();
 
-  void PounceAround(const VString& countEnemyAndPictures);  // in Pounces.cpp
-  void TakeAim(const Enemy& enemy, float degreesAside);     // the same
-  bool PounceOn(const Enemy& enemy);                        // the same
-  void LookAround(const VString& count);                    // in Views.cpp
-  void RoamAlongWalls(const VString& count);                // the same
-  void TurnAround(const VString& count);                    // the same
+  void LookAround(const VString& count);      // in Views.cpp
+  void RoamAlongWalls(const VString& count);  // the same
+  void TurnAround(const VString& count);      // the same
   void TurnView(float degreesPerSecond, float seconds);
   void DodgeShots(const VString& countEnemyAndReaction);                      // in Dodges.cpp
   bool WalkUnharmed(const hkvVec3& direction, float damage);                  // the same

@@ -121,7 +121,7 @@ public:
   void PlayOpenDoor(VaelDoor& door);
   void StartDragging(GrannyEntity* body);
   void StopDragging();
-  void StartTeleport(const hkvVec3& target, Enemy* person = nullptr);  // the person beside whom the target is, if any
+  void StartTeleport(const hkvVec3& target);
   TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // cutscenes use it for their own teleports
   bool StartCoverMove(const CoverCandidate& target, bool dash);
   void LeaveCover(bool stopSteerer) override;
@@ -197,7 +197,6 @@ private:
   void OnCoverPressed();
   void OnCoverHeld();
   void OnCoverReleased();
-  void LetGoOfCover();
   void OnShadowLeapPressed();
   void OnShadowLeapCancelled();
   void OnShadowLeapReleased();
@@ -237,7 +236,6 @@ private:
   void TeleportInsteadOfDash();
   void FinishDash(bool arrived);
   void UpdateTeleport();
-  void FollowPerson();
   void FlyToTeleportTarget();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
@@ -321,8 +319,6 @@ private:
   bool m_bTeleportFirstFrame = false;
   hkvVec3 m_vTeleportStart;
   hkvVec3 m_vTeleportTarget;
-  VWeakPtr<Enemy> m_TeleportPerson;  // the target moves with him
-  hkvVec3 m_TeleportPersonPlace;     // where he was when the target was chosen
   std::unique_ptr<TeleportEffect> m_pTeleportEffect;
 
   // Cover and ledges
@@ -331,10 +327,6 @@ private:
   int m_iCoverSide = 0;                 // 0: the cover is on his right, 1: on his left
   float m_fCoverSideSign = 0.0f;        // +1 or -1; determines the animation states and the camera mode
   int m_iCoverApproachKind = 0;         // 0 for a slide, 1 for a roll, 3 for none
-  bool m_IsCoverWanted = false;         // the cover control was pressed when the avatar could act
-  bool m_bCoverMoveStarted = false;     // since the cover control was pressed
-  float m_fTimeToCoverSearch = 0.0f;    // seconds until the held control searches again
-  float m_CoverHoldTime = 0.0f;         // seconds since the cover control was pressed
   float m_fCornerTimeLeft = 0.0f;       // remaining seconds to walk around a corner of the cover
   hkvVec3 m_CornerInput;                // desired move at the last corner of the cover, while the player keeps to it
   bool m_bLeaveCoverAfterLoad = false;  // set after loading; the avatar then leaves cover unless its control is held

@@ -121,7 +121,7 @@ void Avatar::LetGoOfReleasedControls()
   if (isReleased(kTrigger_DragCorpseHeld))
     OnDragReleased();
   if (isReleased(kTrigger_CoverHeld))
-    LetGoOfCover();
+    OnCoverReleased();
   if (isReleased(kTrigger_VampireVisionHeld))
     OnVampiricVisionReleased();
   if (isReleased(kTrigger_ShadowLeapHeld))
@@ -223,18 +223,12 @@ void Avatar::OnDragReleased()
 
 void Avatar::OnCoverPressed()
 {
-  m_bCoverMoveStarted = false;
-  m_CoverHoldTime = 0.0f;
-  m_IsCoverWanted = CanAct();
   if (m_bControlEnabled)
     VaelGame::Get()->GetCoverFinder().RequestCoverDash();
 }
 
-// While the control is held, the avatar takes the first cover that he reaches.
 void Avatar::OnCoverHeld()
 {
-  constexpr float kSearchInterval = 0.1f;  // seconds; he runs half a metre in this time
-  m_CoverHoldTime += Vision::GetTimer()->GetTimeDifference();
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
   if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
     return;
@@ -242,31 +236,14 @@ void Avatar::OnCoverHeld()
   {
     const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
     TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-    if (cover.isValid && (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover)))
+    if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
       StartCoverMove(cover, true);
-    else if (!m_bCoverMoveStarted && (m_fTimeToCoverSearch -= Vision::GetTimer()->GetTimeDifference()) <= 0.0f)
-    {
-      m_fTimeToCoverSearch = kSearchInterval;
-      VaelGame::Get()->GetCoverFinder().RequestCoverDash();
-    }
   }
   else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
     m_eMoveState = AvatarMoveState::InCover;
 }
 
-// After a tap, he leaves the cover before he has reached it. That looks as if the control had no effect.
 void Avatar::OnCoverReleased()
-{
-  constexpr float kTap = 0.3f;  // seconds
-  const bool hasFoundNone = !m_bCoverMoveStarted && m_eMoveState == AvatarMoveState::Normal && CanAct();
-  const bool isTap = m_bCoverMoveStarted && m_CoverHoldTime < kTap;
-  if (m_IsCoverWanted && (hasFoundNone || isTap) && m_Permissions.SkillCover != 0)
-    RefuseWithNotice(GetSkillManager().IsSkillActive("vampiric_vision") ? "ui_notice_in_night_sight"
-                                                                        : "infotext_cover");
-  LetGoOfCover();
-}
-
-void Avatar::LetGoOfCover()
 {
   const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
                          m_eMoveState == AvatarMoveState::WalkingBetweenCovers;

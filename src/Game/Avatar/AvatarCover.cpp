@@ -82,7 +82,6 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
     g_Callbacks.OnTeleportFinished.RegisterCallback(this);
     StartTeleport(target.target);
   }
-  m_bCoverMoveStarted = true;
   return true;
 }
 

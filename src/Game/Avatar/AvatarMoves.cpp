@@ -16,7 +16,6 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Camera/CameraMode.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -257,15 +256,13 @@ void Avatar::FinishDash(bool arrived)
 
 // Teleport. The avatar vanishes, flies as an invisible ragdoll and appears again.
 
-void Avatar::StartTeleport(const hkvVec3& target, Enemy* person)
+void Avatar::StartTeleport(const hkvVec3& target)
 {
   m_TeleportBlock.emplace(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));
   m_vTeleportStart = GetPosition();
   m_vTeleportTarget = target;
-  m_TeleportPerson = person;
-  m_TeleportPersonPlace = person ? person->GetPosition() : hkvVec3();
   m_pTeleportEffect->StartVanish();
   m_bTeleporting = m_bTeleportFirstFrame = true;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Teleport);
@@ -281,36 +278,11 @@ void Avatar::UpdateTeleport()
   if (std::exchange(m_bTeleportFirstFrame, false))
     return;
   LetGoOfGround();
-  FollowPerson();
   SetDirection(Flatten(m_vTeleportTarget - GetPosition()));
   if (m_pTeleportEffect->GetPhase() != TeleportPhase::Vanishing)
     FlyToTeleportTarget();
   if (m_vTeleportTarget.GetDistanceTo(GetPosition()) <= kArrivalDistance)
     FinishTeleport(true);
-}
-
-// Somebody who walks on would be out of reach when the avatar arrives, but a boss who vanishes has got away. The
-// walking armour can only be struck from behind, also if it turns meanwhile.
-void Avatar::FollowPerson()
-{
-  constexpr float kStep = 10.0f;
-  constexpr float kHalfBack = 60.0f;  // degrees
-  const Enemy* person = m_TeleportPerson.Get();
-  if (person && person->m_IsBeaming)
-    m_TeleportPerson = {};
-  if (!m_TeleportPerson)
-    return;
-  const hkvVec3 back = -Flatten(person->GetDirection()).GetNormalized();
-  hkvVec3 way = m_vTeleportTarget - m_TeleportPersonPlace;
-  if (person->StaysOnFeet() && Flatten(way).GetAngleBetween(back) > kHalfBack)
-    way = back * Flatten(way).GetLength();
-  const hkvVec3 place = person->GetPosition() + way;
-  if (place.GetDistanceTo(m_vTeleportTarget) < kStep)
-    return;
-  if (!VaelGame::Get()->GetCoverFinder().IsFree(place) || !GetInstantKillManager().FindApproach(*person, place))
-    return;
-  m_vTeleportTarget = place;
-  m_TeleportPersonPlace = person->GetPosition();
 }
 
 // The simulation has moved the hips since the avatar followed them, so the step begins there.
@@ -356,13 +328,11 @@ static bool IsLeapTo(const Enemy& enemy, const hkvVec3& start, const hkvVec3& en
          AITraceLine(end + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
 }
 
-// Returns the person to whom the avatar leaps, or the nearest opponent at the end of the leap, or null.
+// Returns the nearest opponent at the end of the leap, or null.
 const Enemy* Avatar::FindNeighbour() const
 {
   const auto getDistance = [this](const Enemy& enemy) { return enemy.GetPosition().GetDistanceTo(m_vTeleportTarget); };
-  const Enemy* neighbour = m_TeleportPerson.Get();
-  if (neighbour)
-    return neighbour;
+  const Enemy* neighbour = nullptr;
   for (const Enemy& enemy : EnemyRange())
     if ((!neighbour || getDistance(enemy) < getDistance(*neighbour)) &&
         IsLeapTo(enemy, m_vTeleportStart, m_vTeleportTarget))

@@ -179,7 +179,6 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
   m_Avatar->LeaveCover(true);
   if (actions & UsableActionType::CoverTeleport)
     return m_Avatar->StartCoverMove(target, false);
-  m_LeaptTo = GetLeapPerson();
-  m_Avatar->StartTeleport(target.target, m_LeaptTo.Get());
+  m_Avatar->StartTeleport(target.target);
   return true;
 }

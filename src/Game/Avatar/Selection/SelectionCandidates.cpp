@@ -259,9 +259,8 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
     return 0;
   position = places.ledgePoint;
   float x = 0.0f, y = 0.0f, depth = 0.0f;
-  const bool isInReach = leap->IsUsableNow() &&
-                         m_ReferencePosition.GetDistanceTo(places.ledgePoint) <= leap->GetMaxDistance() &&
-                         VaelGame::Get()->GetCoverFinder().IsLookingAt(places.ledgePoint);
+  const bool isInReach =
+      leap->IsUsableNow() && m_ReferencePosition.GetDistanceTo(places.ledgePoint) <= leap->GetMaxDistance();
   return isInReach && ProjectToScreen(position, x, y, depth) && IsOnScreen(x, y, kBorder)
              ? UsableActionType::LedgeTeleport
              : 0;

@@ -56,8 +56,7 @@ void SelectionManager::UpdateHighlight()
 
   const VProfilingScope cover(g_SelectionProfiling.cover);
   m_Markers->Update(*m_Avatar, *m_Preview, m_BehindLedge, false, m_Time);
-  VisTypedEngineObject_cl* person = m_Avatar->IsAimingLeap() ? GetLeapPerson() : nullptr;
-  Outline(person ? person : m_Highlighted.object.Get());
+  Outline(m_Highlighted.object.Get());
 }
 
 bool SelectionManager::IsHighlightBlocked() const

@@ -270,8 +270,7 @@ void SelectionManager::OfferTeleportTarget()
   for (const auto& [flag, slotIndex, action, position] : kOffers)
   {
     SelectionCandidate& slot = m_Slots[slotIndex];
-    const bool isAtRailing = (slot.actions & UsableActionType::LedgeTeleport) != 0;  // at which the player looks
-    if (!(m_Markers->GetFlags() & flag) || isAtRailing || !(place < slot))
+    if (!(m_Markers->GetFlags() & flag) || !(place < slot))
       continue;
     slot.actions = action;
     slot.object = {};
@@ -309,11 +308,6 @@ const CoverCandidate* SelectionManager::GetTeleportTarget() const
 bool SelectionManager::IsLeapMarkShown() const
 {
   return m_Markers->IsLeapShown();
-}
-
-Enemy* SelectionManager::GetLeapPerson() const
-{
-  return m_Markers->GetFlags() & kTarget_Ground ? VaelGame::Get()->GetCoverFinder().GetPerson() : nullptr;
 }
 
 bool SelectionManager::GetCoverSide() const

@@ -62,7 +62,6 @@ public:
   void SetMarkersEnabled(bool enabled);             // the setting "ShowGui"
   const CoverCandidate* GetTeleportTarget() const;  // null if there is none
   bool IsLeapMarkShown() const;                     // then, a leap leads to the teleport target
-  Enemy* GetLeapPerson() const;                     // beside whom the teleport target is, or null
   bool GetCoverSide() const;                        // the side on which the avatar will stand in that cover
 
   // Shadow lure
@@ -147,7 +146,6 @@ private:
   Candidates m_Evaluated;  // candidates of the last frame, for which occlusion queries are running
   SelectionCandidate m_Slots[kSlotCount];
   hkvVec3 m_ReferencePosition;  // the avatar's chest
-  VWeakPtr<Enemy> m_LeaptTo;                        // the person to whom the avatar has last leapt, or null
   float m_NearestLedgeDistance = FLT_MAX;
   float m_Time = 0.0f;  // clock of this class; all times below refer to it
 

@@ -5,13 +5,9 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Particles/Wallmark.h"
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
-#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Entities/Cover/CoverQueries.h"
@@ -147,32 +143,32 @@ void CoverFinder::Update()
   m_CoverDashTarget.isValid = false;
   if (std::exchange(m_IsCoverDashRequested, false))
     SearchCoverDash(*avatar);
-  if (!GetMainCamera())
-    m_MainTarget.isValid = false;
-  else if (m_IsAiming || isLuring)
+  m_MainTarget.isValid = false;
+  m_IsChangingCover = avatar->IsInCover() && !m_IsAiming && !isLuring;
+  if (GetMainCamera() && (m_IsAiming || avatar->IsInCover() || isLuring))
     SearchInView(*avatar);
-  else if (avatar->IsInCover())
-    SearchNextCover(*avatar);
-  else
-    m_MainTarget.isValid = false;
 }
 
-// The search for another cover while the avatar is in one
+// The search in the player's view
 
-void CoverFinder::SearchNextCover(const Avatar& avatar)
+void CoverFinder::SearchInView(const Avatar& avatar)
 {
   const VProfilingScope profiling(m_FirstProfilingElement);
   m_Candidates.clear();
-  const hkvVec3& direction = GetMainCamera()->GetDirection();
-  const hkvVec3 start =
-      VaelGame::Get()->GetCameraManager().GetSightStart(GetMainCamera()->GetPosition() + direction * m_Range);
-  ScatterRays(start, direction, m_Range + start.GetDistanceTo(avatar.GetPosition()));
+  m_GroundHits.clear();
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  ScatterRays(camera.GetPosition(), camera.GetDirection(),
+              m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
   FilterByGround();
-  if (IsStillVisible(m_MainTarget))
-    m_Candidates.push_back(m_MainTarget);
+  if (IsStillVisible(m_CoverTarget))
+    m_Candidates.push_back(m_CoverTarget);
+  if (IsStillVisible(m_PositionTarget))
+    m_GroundHits.push_back(m_PositionTarget.target);
   FilterByRange(avatar);
   FilterPlaces();
-  ChooseMainTarget();
+  ChooseCoverTarget();
+  ChoosePositionTarget();
+  m_MainTarget = ChooseMainTarget();
 }
 
 // Returns the number of grid steps to the next wall.
@@ -197,7 +193,7 @@ void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, f
     for (int j = -below; j <= above; ++j)
     {
       const hkvVec3 offset = side * static_cast<float>(i) + up * static_cast<float>(j);
-      CastWallRay(start + offset, UseParallelWallRays ? end + offset : end, i == 0 && j == 0);
+      CastWallRay(UseParallelWallRays ? start + offset : start, end + offset, i == 0 && j == 0);
     }
   }
 }
@@ -208,56 +204,69 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
   const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
   int width = 0, height = 0;
   float x = 0.0f, y = 0.0f;
-  if (!last.isValid || last.kind != CoverKind::Cover || !context || !context->Project(last.target, x, y))
+  if (!last.isValid || !context || !context->Project(last.target, x, y))
     return false;
   context->GetSize(width, height);
   if (x < 0.0f || y < 0.0f || x > static_cast<float>(width) || y > static_cast<float>(height))
     return false;
-  const hkvVec3 camera = VaelGame::Get()->GetCameraManager().GetSightStart(last.target);
+  const hkvVec3& camera = GetMainCamera()->GetPosition();
   const hkvVec3 low = last.target + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal);
   return !CastCoverRay(camera, low) || !CastCoverRay(camera, low + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair));
 }
 
-// Chooses the candidate nearest to the middle of the picture.
-void CoverFinder::ChooseMainTarget()
+// Chooses the cover nearest to the middle of the picture.
+void CoverFinder::ChooseCoverTarget()
 {
+  const hkvVec3 last = m_CoverTarget.target;
   float nearest = std::numeric_limits<float>::max();
-  m_MainTarget.isValid = false;
+  m_CoverTarget.isValid = false;
   for (const CoverCandidate& candidate : m_Candidates)
   {
     const float distance = candidate.target.GetDistanceTo(m_MiddleHit);
     if (distance > nearest)
       continue;
     nearest = distance;
-    m_MainTarget = candidate;
+    m_CoverTarget = candidate;
   }
+  m_IsCoverChanged = m_CoverTarget.isValid && m_CoverTarget.target != last;
+}
+
+// Chooses the free ground nearest to the middle of the picture.
+void CoverFinder::ChoosePositionTarget()
+{
+  const hkvVec3 last = m_PositionTarget.target;
+  std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
+  const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
+    return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
+  });
+  m_PositionTarget = {};
+  m_PositionTarget.kind = CoverKind::Position;
+  m_PositionTarget.isValid = place != m_GroundHits.end();
+  if (m_PositionTarget.isValid)
+    m_PositionTarget.target = *place;
+  m_IsPositionChanged = m_PositionTarget.isValid && *place != last;
+}
+
+// The one that has changed comes first, because the player has just turned the view to it.
+const CoverCandidate& CoverFinder::ChooseMainTarget() const
+{
+  if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)
+    return m_CoverTarget.isValid ? m_CoverTarget : m_PositionTarget;
+  if (m_IsChangingCover || m_IsCoverChanged)
+    return m_CoverTarget;
+  const bool isCoverNearer =
+      m_CoverTarget.target.GetDistanceTo(m_MiddleHit) < m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
+  return isCoverNearer && !m_IsPositionChanged ? m_CoverTarget : m_PositionTarget;
 }
 
 // The search for a cover near the avatar
 
-// True for a place on a guard's side of the wall.
-static bool IsSeenByGuard(const CoverCandidate& cover)
-{
-  constexpr float kFar = 2000.0f;
-  constexpr hkvVec3 kEyes(0.0f, 0.0f, 160.0f), kCrouchingBody(0.0f, 0.0f, 60.0f);
-  for (const Enemy& enemy : EnemyRange())
-    if (enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() &&
-        enemy.GetPosition().GetDistanceTo(cover.target) < kFar &&
-        !CastCoverRay(enemy.GetPosition() + kEyes, cover.target + kCrouchingBody))
-      return true;
-  return false;
-}
-
-// Finds a cover ahead or right beside the avatar, preferably one that hides him from the guards. While the avatar
-// walks, the direction of his steps counts most. While he stands, the distance does, and then the direction of the
-// view.
+// Finds the cover that lies straightest ahead of the avatar's steps or, while he stands, of the view.
 void CoverFinder::SearchCoverDash(const Avatar& avatar)
 {
   constexpr int kRaysPerSide = 5;
-  constexpr float kDetour = 1.5f, kDetourOnTheWay = 10.0f;  // distances that cost as much as a degree aside
   const VisContextCamera_cl* camera = GetMainCamera();
   hkvVec3 direction = avatar.GetDesiredMove();
-  const float detour = direction.IsZero() ? kDetour : kDetourOnTheWay;
   if (direction.IsZero() && camera)
     direction = camera->GetDirection();
   direction = Flatten(direction).GetNormalized();
@@ -269,45 +278,13 @@ void CoverFinder::SearchCoverDash(const Avatar& avatar)
     CastWallRay(origin, origin + way + across * static_cast<float>(i));
   FilterByGround();
   FilterPlaces();
-  Candidates covers = m_Candidates;
-  SearchCoverAround(origin, way);
-  covers.insert(covers.end(), m_Candidates.begin(), m_Candidates.end());
-  m_Candidates = covers;
-  std::erase_if(m_Candidates, IsSeenByGuard);
-  if (m_Candidates.empty())
-    m_Candidates = covers;
-  const auto best = std::ranges::min_element(m_Candidates, {}, [&](const CoverCandidate& cover) {
-    const hkvVec3 toCover = Flatten(cover.target - origin);
-    return toCover.GetLength() + direction.GetAngleBetween(toCover) * detour;
-  });
-  if (best != m_Candidates.end())
-    m_CoverDashTarget = *best;
-}
-
-// Finds the nearest cover beside the way, such as the end of a crate, but none behind the avatar. Leaves at most one
-// candidate.
-void CoverFinder::SearchCoverAround(const hkvVec3& origin, const hkvVec3& way)
-{
-  constexpr float kWidest = 100.0f, kTurn = 20.0f;  // degrees
-  constexpr float kStep = 15.0f;                    // along the wall, to a place where it is wide enough
-  constexpr int kStepsPerSide = 3;
-  m_Candidates.clear();
-  for (float angle = -kWidest; angle <= kWidest; angle += kTurn)
-    CastWallRay(origin, origin + RotateAroundUpAxis(way, angle));
-  const Candidates walls = m_Candidates;
-  for (const CoverCandidate& wall : walls)
+  float smallestAngle = 180.0f;
+  for (const CoverCandidate& candidate : m_Candidates)
   {
-    for (int i = -kStepsPerSide; i <= kStepsPerSide; ++i)
-    {
-      const hkvVec3 start = wall.coverPoint + GetCoverSide(wall.wallNormal) * (static_cast<float>(i) * kStep);
-      CastWallRay(start, start - wall.wallNormal * (2.0f * WallDistance));
-    }
+    const float angle = direction.GetAngleBetween(Flatten(candidate.target - origin));
+    if (angle > smallestAngle)
+      continue;
+    smallestAngle = angle;
+    m_CoverDashTarget = candidate;
   }
-  FilterByGround();
-  FilterPlaces();
-  const auto nearest = std::ranges::min_element(m_Candidates, {}, [&](const CoverCandidate& candidate) {
-    return std::pair(IsSeenByGuard(candidate), candidate.target.GetDistanceTo(origin));
-  });
-  if (nearest != m_Candidates.end())
-    m_Candidates = {CoverCandidate(*nearest)};
 }

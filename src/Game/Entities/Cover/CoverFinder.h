@@ -4,12 +4,10 @@
 #include "Engine/Physics/Raycast.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
-#include <functional>
 #include <optional>
 #include <vector>
 
 class Avatar;
-class Enemy;
 class VParticleWallmark;
 class VaelAnnotationBox;
 
@@ -51,16 +49,9 @@ public:
   // Results of the last update; invalid if nothing was requested or found.
   // Target of a leap or a lure or, while the avatar is in cover, of the change to another one.
   const CoverCandidate& GetMainTarget() const { return m_MainTarget; }
-  // The person to whom the leap to the last main target leads, or null.
-  Enemy* GetPerson() const;
   // Cover near the avatar, in the direction of his movement.
   const CoverCandidate& GetCoverDashTarget() const { return m_CoverDashTarget; }
   void RequestCoverDash() { m_IsCoverDashRequested = true; }  // requests a search in the next update
-
-  // True if the avatar could still leap to the place, or throw a lure there.
-  bool IsFree(const hkvVec3& place) const;
-  // True if the player looked at this point on the top of a railing in the last search for a leap's target.
-  bool IsLookingAt(const hkvVec3& railing) const;
 
   // Tests that return the result at once
   // Tests the straight line from the avatar to the target. Intended for slides and rolls into cover, which the avatar
@@ -86,60 +77,23 @@ private:
   using Candidates = std::vector<CoverCandidate>;
   class SamplingTask;
 
-  // Search for another cover, and for one near the avatar
-  void SearchNextCover(const Avatar& avatar);
+  // Searches in the player's view, and near the avatar
+  void SearchInView(const Avatar& avatar);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
   bool IsStillVisible(const CoverCandidate& last) const;
-  void ChooseMainTarget();
+  void ChooseCoverTarget();
+  void ChoosePositionTarget();
+  const CoverCandidate& ChooseMainTarget() const;
   void SearchCoverDash(const Avatar& avatar);
-  void SearchCoverAround(const hkvVec3& origin, const hkvVec3& way);
-
-  // Search for the target of a leap or a lure, which is where the player looks (ViewTarget.cpp)
-  struct Choice
-  {
-    float cost;  // the lower, the better
-    hkvVec3 point;
-  };
-  void SearchInView(const Avatar& avatar);
-  std::optional<CoverCandidate> FindPlaceInView(Enemy*& person) const;
-  bool LookAhead(const Avatar& avatar);
-  bool CanKeepTarget() const;
-  bool IsTrembling(const CoverCandidate& found) const;
-  bool IsFloorInView(const hkvVec3& ground, float markHeight) const;
-  bool HasRoomToStand(const CoverCandidate& place) const;
-  bool HangsOnEdge(const CoverCandidate& place) const;
-  bool IsInDanger(const hkvVec3& place) const;
-  bool IsWorthALeap(const hkvVec3& place) const;
-  std::optional<CoverCandidate> FindFloor(const hkvVec3& point, float markHeight) const;
-  std::optional<CoverCandidate> FindCoverInView() const;
-  bool IsRightBeforeAvatar(const hkvVec3& thing) const;
-  bool IsLookingAtFloor() const;
-  bool IsLookingAtTop() const;
-  hkvVec3 GetFrontOfView() const;
-  hkvVec3 GetPointBeforeView() const;
-  hkvVec3 GetPointBeyondView() const;
-  bool IsOpen(const CoverCandidate& place) const;
-  std::optional<CoverCandidate> ChoosePlace(std::vector<Choice> choices, float emberHeight, float costOfHiding,
-                                            const std::function<bool(const CoverCandidate&)>& isAccepted) const;
-  std::vector<Choice> ListPlacesInView(const hkvVec3& point) const;
-  std::optional<CoverCandidate> FindFloorInView() const;
-  CoverCandidate MoveTowards(const hkvVec3& point, const CoverCandidate& place) const;
-  bool IsBeforeArmour(const Enemy& person) const;
-  Enemy* FindPersonInView() const;
-  Enemy* FindPersonBefore(const hkvVec3& place) const;
-  std::vector<Choice> ListPlacesAround(const Enemy& person) const;
-  std::optional<CoverCandidate> FindPlaceBeside(const Enemy& person) const;
 
   // Tests of candidates (CoverTests.cpp)
   bool IsWall(const hkvVec3& normal) const;
-  bool CanHide(const VisPhysicsHit_t& hit) const;  // a wall at which the avatar may take cover
   CoverCandidate MakeCandidate(const VisPhysicsHit_t& wall) const;
   bool FindGround(CoverCandidate& candidate) const;
   void FilterByGround();
   void FilterByRange(const Avatar& avatar);
-  void FilterByShape();  // keeps places that are free, allowed, and at a wall that is solid and wide enough
-  void FilterPlaces();   // keeps those of them that lie outside ultraviolet light
+  void FilterPlaces();  // keeps places that are free, allowed, and at a wall that is solid and wide enough
   bool PlaceOnGround(CoverCandidate& candidate) const;
   bool HasSolidWall(const CoverCandidate& candidate) const;
   bool IsWallWide(const CoverCandidate& candidate) const;
@@ -182,26 +136,19 @@ private:
 
   // The running search
   Candidates m_Candidates;
-  hkvVec3 m_MiddleHit;      // the point at which the player looks
-  bool m_IsAiming = false;  // the player is aiming a leap
-  float m_Range = 0.0f;     // range of the skill
+  std::vector<hkvVec3> m_GroundHits;
+  hkvVec3 m_MiddleHit;             // the point at which the player looks
+  bool m_IsAiming = false;         // the player is aiming a leap
+  bool m_IsChangingCover = false;  // he looks for another cover, and not for a skill's target
+  float m_Range = 0.0f;            // range of the skill
 
-  // The player's view while he aims
-  struct View
-  {
-    hkvVec3 eye;
-    hkvVec3 direction;
-    hkvVec3 feet;                        // position of the avatar
-    hkvVec3 end;                         // point on the line of sight at the limit of the skill's range
-    hkvVec3 point;                       // point at which the player looks, at most the end
-    std::optional<VisPhysicsHit_t> hit;  // what is there
-  };
-  View m_View;
-  hkvVec3 m_ChosenDirection;  // of the view when the target was chosen
-  float m_SecondsWithoutPlace = 0.0f;
+  // The last choices, which are kept as long as they serve
+  CoverCandidate m_CoverTarget;
+  CoverCandidate m_PositionTarget;
+  bool m_IsCoverChanged = false;
+  bool m_IsPositionChanged = false;
 
-  CoverCandidate m_MainTarget;  // kept while nothing better is found, so that it doesn't flicker
-  VWeakPtr<Enemy> m_Person;     // the main target is beside him; null for a mere place
+  CoverCandidate m_MainTarget;
   CoverCandidate m_CoverDashTarget;
   bool m_IsCoverDashRequested = false;
 

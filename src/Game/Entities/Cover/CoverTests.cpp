@@ -5,7 +5,6 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/Entities/Cover/CoverQueries.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -23,42 +22,9 @@ std::optional<VisPhysicsHit_t> CastCoverRay(const hkvVec3& start, const hkvVec3&
   return GetScene() ? GetScene()->raycastClosestShape(start, end, {.mask = kCollisionMask_CoverWall}) : std::nullopt;
 }
 
-std::optional<VisPhysicsHit_t> CastViewRay(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kThicknessOfPane = 1.0f;
-  const hkvVec3 throughPane = (end - start).GetNormalized() * kThicknessOfPane;
-  std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, end);
-  while (hit && hit->surfaceName.BeginsWith("glasprop"))
-  {
-    const hkvVec3 behind = hit->point + throughPane;
-    hit = (end - behind).Dot(throughPane) > 0.0f ? CastCoverRay(behind, end) : std::nullopt;
-  }
-  return hit;
-}
-
 bool IsCoverSphereFree(const hkvVec3& center, float radius)
 {
   return !GetScene() || GetScene()->overlapSphereShapes({center, radius}, {.mask = kCollisionMask_CoverWall}) == 0;
-}
-
-bool HidesStanding(const CoverCandidate& cover)
-{
-  constexpr hkvVec3 kHead(0.0f, 0.0f, 170.0f);
-  constexpr float kToWall = 35.0f, kRadius = 10.0f;
-  return !IsCoverSphereFree(cover.target - cover.wallNormal * kToWall + kHead, kRadius);
-}
-
-bool IsInUvLight(const hkvVec3& place)
-{
-  constexpr float kArmsLength = 45.0f;
-  constexpr hkvVec3 kFeet(0.0f, 0.0f, 10.0f), kChest(0.0f, 0.0f, 100.0f);
-  constexpr hkvVec3 kPartsOfBody[] = {kFeet,
-                                      kChest,
-                                      kChest + hkvVec3(kArmsLength, 0.0f, 0.0f),
-                                      kChest - hkvVec3(kArmsLength, 0.0f, 0.0f),
-                                      kChest + hkvVec3(0.0f, kArmsLength, 0.0f),
-                                      kChest - hkvVec3(0.0f, kArmsLength, 0.0f)};
-  return std::ranges::any_of(kPartsOfBody, [&](const hkvVec3& part) { return UvLight::IsLit(place + part); });
 }
 
 static NxCapsule MakeCapsule(const hkvVec3& feet, float radius)
@@ -98,13 +64,6 @@ bool CoverFinder::IsWall(const hkvVec3& normal) const
   return std::abs(normal.z) <= MaxWallRayNormalAberration;
 }
 
-bool CoverFinder::CanHide(const VisPhysicsHit_t& hit) const
-{
-  // Blockers without the flag Coverable; those of the next group also block sight.
-  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
-  return IsWall(hit.normal) && hit.group != kFirstUncoverableGroup && hit.group != kFirstUncoverableGroup + 1;
-}
-
 CoverCandidate CoverFinder::MakeCandidate(const VisPhysicsHit_t& wall) const
 {
   CoverCandidate candidate;
@@ -123,7 +82,13 @@ void CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isM
     return;
   if (isMiddle)
     m_MiddleHit = hit->point;
-  if (!CanHide(*hit))
+  // Blockers without the flag Coverable; those of the next group also block sight.
+  constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
+  if (hit->group == kFirstUncoverableGroup || hit->group == kFirstUncoverableGroup + 1)
+    return;
+  if (hit->normal.z > MaxWallRayNormalAberration)
+    m_GroundHits.push_back(hit->point);
+  if (!IsWall(hit->normal))
     return;
   const CoverCandidate candidate = MakeCandidate(*hit);
   const bool isUnique = std::ranges::none_of(m_Candidates, [&](const CoverCandidate& other) {
@@ -151,23 +116,29 @@ void CoverFinder::FilterByGround()
   std::erase_if(m_Candidates, [this](CoverCandidate& candidate) { return !FindGround(candidate); });
 }
 
-// Removes candidates that are out of reach or at the avatar's own wall. The last choice may be slightly farther away,
-// so that it doesn't flicker at the edge of the range.
+// Removes places that are out of reach and, for another cover, those at the avatar's own wall. The last choice may be
+// slightly farther away, so that it doesn't flicker at the edge of the range.
 void CoverFinder::FilterByRange(const Avatar& avatar)
 {
   constexpr float kSlack = 5.0f;  // square centimetres
   constexpr float kSameWallAngle = 45.0f;
   const hkvVec3 origin = avatar.GetPosition() + hkvVec3(0.0f, 0.0f, 100.0f);
   const hkvVec3 wall = Flatten(avatar.GetCoverTarget().wallNormal);
-  const float range = avatar.m_Properties.CoverDashDistanceMax;
+  const auto isInRange = [&](const hkvVec3& point, float range, bool isLastChoice) {
+    return (point - origin).GetLengthSquared() <= range * range + (isLastChoice ? kSlack : 0.0f);
+  };
+  std::erase_if(m_GroundHits,
+                [&](const hkvVec3& hit) { return !isInRange(hit, m_Range, hit == m_PositionTarget.target); });
+  if (!m_IsAiming && !avatar.IsInCover())
+    return;
+  const float range = m_IsAiming ? m_Range : avatar.m_Properties.CoverDashDistanceMax;
   std::erase_if(m_Candidates, [&](const CoverCandidate& candidate) {
-    const float slack = candidate.target == m_MainTarget.target ? kSlack : 0.0f;
-    return (candidate.groundPoint - origin).GetLengthSquared() > range * range + slack ||
-           Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle;
+    return !isInRange(candidate.groundPoint, range, candidate.target == m_CoverTarget.target) ||
+           (!m_IsAiming && Flatten(candidate.wallNormal).GetAngleBetween(wall) <= kSameWallAngle);
   });
 }
 
-void CoverFinder::FilterByShape()
+void CoverFinder::FilterPlaces()
 {
   const auto keep = [&](CoverProfilingElement element, const auto& test) {
     const VProfilingScope profiling(m_FirstProfilingElement + element);
@@ -179,12 +150,6 @@ void CoverFinder::FilterByShape()
   keep(kCoverProfiling_Width, [this](const CoverCandidate& candidate) { return IsWallWide(candidate); });
   for (CoverCandidate& candidate : m_Candidates)
     candidate.side = GetCoverSide(candidate.wallNormal);
-}
-
-void CoverFinder::FilterPlaces()
-{
-  FilterByShape();
-  std::erase_if(m_Candidates, [](const CoverCandidate& candidate) { return IsInUvLight(candidate.target); });
 }
 
 // Raises the target until the avatar has enough room, but at most by the height of a stair.

@@ -108,7 +108,7 @@ void CoverFinder::CalculateEditorSampling()
     Vision::GetThreadManager()->WaitForTask(&task);
     m_Candidates.insert(m_Candidates.end(), task.GetCandidates().begin(), task.GetCandidates().end());
   }
-  FilterByShape();
+  FilterPlaces();
 
   // The file ends with the number of candidates, all of its bits inverted.
   const auto count = static_cast<int32_t>(m_Candidates.size());
