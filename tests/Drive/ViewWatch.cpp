@@ -94,18 +94,17 @@ hkvVec2 GetHalfPicture()
   return {std::tan(width / 2.0f / kDegreesPerRadian), std::tan(height / 2.0f / kDegreesPerRadian)};
 }
 
-// Returns whether nothing stands between the camera and a point near the avatar, apart from what gives way and what the
-// camera cuts away.
+// Returns whether nothing solid stands between the camera and a point near the avatar.
 bool HasFreeView(const hkvVec3& point)
 {
-  const hkvVec3 start = GetMainCamera()->GetSightStart(point);
-  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, point, {.mask = kCollisionMask_Camera});
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(GetMainCamera()->GetPosition(), point,
+                                                                 {.mask = kCollisionMask_Camera});
 }
 
 bool Sees(const hkvVec3& point)
 {
-  const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(point);
-  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, point, {.mask = kCollisionMask_Selection});
+  return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(GetMainCamera()->GetPosition(), point,
+                                                                 {.mask = kCollisionMask_Selection});
 }
 
 bool IsInPicture(const hkvVec3& point)
@@ -243,16 +242,14 @@ void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 {
   constexpr float kFastestStep = 1.2f * kTeleportSpeed;  // a longer one is a cut
   const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
-  // A camera that cuts a wall away may pass it.
-  const bool seesThrough = GetMainCamera()->GetCutPlane() != VisContextCamera_cl::kNoCut;
   const hkvVec3 eye = GetMainCamera()->GetPosition();
-  const hkvVec3 before = std::exchange(m_LastEye, seesThrough ? hkvVec3::Unset() : eye);
+  const hkvVec3 before = std::exchange(m_LastEye, eye);
   const float step = before.IsValid() ? eye.GetDistanceTo(before) : 0.0f;
   const bool isCut = step > kFastestStep * seconds;
   const bool hasPassed =
       step > 0.0f && !isCut && physics.raycastClosestShape(before, eye, {.mask = kCollisionMask_Camera});
   const bool touches = physics.overlapSphereShapes({eye, GetNearRadius()}, {.mask = kCollisionMask_Camera}) > 0;
-  Note(Fault::InSolid, !seesThrough && (hasPassed || touches));
+  Note(Fault::InSolid, hasPassed || touches);
   if (avatar.IsTeleporting())
     Note(Fault::Jump, isCut);
 }

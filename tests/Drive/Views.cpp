@@ -30,8 +30,7 @@ static bool SeesAvatar()
   const hkvVec3& eye = GetMainCamera()->GetPosition();
   const auto isFree = [&](float height) {
     const hkvVec3 part = avatar.GetPosition() + hkvVec3(0, 0, height);
-    const hkvVec3 start = GetMainCamera()->GetSightStart(part);
-    return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(start, part, {.mask = kCollisionMask_Camera});
+    return !vPhysXModule::Get()->GetNxScene()->raycastClosestShape(eye, part, {.mask = kCollisionMask_Camera});
   };
   const float head = avatar.IsInCover() ? 100.0f : 165.0f;
   const float aside = GetYawBetween(avatar.GetPosition() - eye, GetMainCamera()->GetDirection());

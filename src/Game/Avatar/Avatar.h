@@ -240,7 +240,6 @@ private:
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
   const Enemy* FindNeighbour() const;
-  void TurnViewToNeighbour();
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();

@@ -4,8 +4,6 @@
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Render/RenderContext.h"
-#include "Engine/Scene/Camera.h"
 #include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
@@ -18,10 +16,7 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
-#include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Entities/Cover/CoverFinder.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -35,16 +30,6 @@ constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
 
 // Dragging
 
-// Turns the view to the body that the avatar begins to drag. Through his eyes, the player sees nothing else of the two.
-// Who walks ahead, and drags the body behind him, keeps his view.
-static void LookAtBody(CameraMode& view, const Avatar& avatar, const GrannyEntity& body)
-{
-  constexpr float kSeconds = 0.7f;
-  constexpr float kDistance = 150.0f;  // of the point in the middle of the picture, so that he also sees the way ahead
-  const hkvVec3 way = Flatten(body.GetPosition() - avatar.GetPosition()).GetNormalized();
-  view.LookAt(avatar.GetPosition() + way * kDistance, kSeconds);
-}
-
 void Avatar::StartDragging(GrannyEntity* body)
 {
   if (!body)
@@ -54,8 +39,6 @@ void Avatar::StartDragging(GrannyEntity* body)
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity", 0.0f);
   GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
-  if (CameraMode* view = GetCamera().GetCurrentMode())
-    LookAtBody(*view, *this, *body);
   m_bDragging = true;
   m_pDraggedBody = body;
   vPhysXModule::Get()->OnTick.RegisterCallback(this);
@@ -107,8 +90,6 @@ void Avatar::UpdateDragging()
   if (!body)
     return StopDragging();
   GetCamera().SwitchMode(IsSneaking() ? kCameraMode_SneakDrag : kCameraMode_Drag, this, kDragBlend);
-  if (CameraMode* view = GetCamera().GetCurrentMode(); view && GetInputMap()->GetMovementAxes().y > 0.0f)
-    view->LookAt({}, 0.0f);
   HideBeforeDragCamera();
   if (VSoundInstance* sound = GetSoundInstance(m_pDragSound))
     sound->SetParameter("velocity",
@@ -266,8 +247,6 @@ void Avatar::StartTeleport(const hkvVec3& target)
   m_pTeleportEffect->StartVanish();
   m_bTeleporting = m_bTeleportFirstFrame = true;
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Teleport);
-  if (m_eMoveState == AvatarMoveState::Normal)
-    TurnViewToNeighbour();
   PositionEventData data(&g_Callbacks.OnAvatarTeleportStarted, GetPosition());
   g_Callbacks.OnAvatarTeleportStarted.TriggerCallbacks(&data);
 }
@@ -297,7 +276,6 @@ void Avatar::FlyToTeleportTarget()
   SetRagdollActorsGroup(kCollisionGroup_None);  // invisible limbs must not knock things over
   PushRagdollHips(step);
   PlaceBody(position + step);
-  GetCamera().FollowFlight(*this, m_vTeleportTarget);
 }
 
 // Returns the place where an interrupted flight ends: the nearest one on the way back where the avatar has room. The
@@ -338,38 +316,6 @@ const Enemy* Avatar::FindNeighbour() const
         IsLeapTo(enemy, m_vTeleportStart, m_vTeleportTarget))
       neighbour = &enemy;
   return neighbour;
-}
-
-// Turns the view during the flight if his neighbour would be out of the picture at its end, between the camera and him,
-// or hidden behind him. It turns no further than necessary, and never so far that the player loses his bearings. From
-// then on it stands still, because the player may aim.
-void Avatar::TurnViewToNeighbour()
-{
-  constexpr float kBehindAvatar = 250.0f, kNearest = 180.0f, kFar = 10000.0f;  // distances from the camera
-  constexpr float kHalfPicture = 30.0f, kStep = 5.0f, kFarthestTurn = 50.0f;   // degrees
-  constexpr float kTurnSeconds = 0.5f;                                         // the shortest flight
-  const Enemy* neighbour = FindNeighbour();
-  if (!neighbour)
-    return;
-  const hkvVec3 way = neighbour->GetPosition() - m_vTeleportTarget;
-  const hkvVec3& view = GetMainCamera()->GetDirection();
-  const auto shows = [&](float angle) {
-    const hkvVec3 ahead = Flatten(RotateAroundUpAxis(view, angle)).GetNormalized();
-    const hkvVec3 fromCamera = Flatten(way + ahead * kBehindAvatar);
-    return fromCamera.Dot(ahead) >= kNearest && fromCamera.GetAngleBetween(ahead) <= kHalfPicture &&
-           !WouldTargetHide(way, ahead);
-  };
-  const float side = Flatten(view).Cross(way).z < 0.0f ? -1.0f : 1.0f;
-  for (float angle = 0.0f; angle <= kFarthestTurn; angle += kStep)
-  {
-    const float turn = shows(side * angle) ? side * angle : -side * angle;
-    if (!shows(turn))
-      continue;
-    if (angle > 0.0f)
-      GetCamera().GetCurrentMode()->LookAt(GetMainCamera()->GetPosition() + RotateAroundUpAxis(view, turn) * kFar,
-                                           kTurnSeconds);
-    return;
-  }
 }
 
 void Avatar::FinishTeleport(bool atTarget)

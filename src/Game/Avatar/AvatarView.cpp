@@ -61,7 +61,7 @@ void Avatar::UpdateCameraRay()
   if (m_pCameraRay->m_HasHit)
     m_CameraLookAtHit = m_pCameraRay->m_Hit.point;
   const hkvVec3 end = camera->GetPosition() + camera->GetDirection() * kReach;
-  m_pCameraRay->Aim(GetCamera().GetSightStart(end), end);
+  m_pCameraRay->Aim(camera->GetPosition(), end);
   vPhysXModule::Get()->EnqueueRaycast(m_pCameraRay.get(), kAimMask);
 }
 

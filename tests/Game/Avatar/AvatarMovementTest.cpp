@@ -153,19 +153,6 @@ TEST_F(AvatarMovementTest, LeapsOfEveryLengthEndAtTheirMarkAtEveryFrameRate)
   }
 }
 
-TEST_F(AvatarMovementTest, LooksAtTheBodyThatHeBeginsToDrag)
-{
-  constexpr float kHalfPicture = 25.0f;
-  GrannyEntity* body = SpawnCharacter({0, 100, 0});
-  body->SetRagdollEnabled(true);
-  RunSeconds(2.0f);
-  m_Avatar->StartDragging(body);
-  RunSeconds(1.0f);
-  const hkvVec3 way = Flatten(body->GetPosition() - m_Avatar->GetPosition());
-  EXPECT_LT(Flatten(GetMainCamera()->GetDirection()).GetAngleBetween(way), kHalfPicture);
-  m_Avatar->StopDragging();
-}
-
 // As when somebody runs the avatar down while he drags a body.
 TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAct)
 {

@@ -25,13 +25,12 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 // Fades objects that would hide the target from the camera: characters, small things and the leaves of open doors. The
 // target itself fades when the camera is so close that the inside of its body would fill the picture. Walls and most
-// furniture don't fade; the camera stays in front of them. Shaders fade the parts of rooms that give way: thin ones,
-// such as ladders, along the line of sight, and solid ones that stand free, such as pillars, wholly.
+// furniture don't fade; the camera stays in front of them. Shaders fade thin parts of rooms, such as ladders, along the
+// line of sight.
 
 // Transparent surfaces lose some of their pixels. Anti-aliasing smooths a loss of every second one, but others look
 // like a grid.
@@ -86,16 +85,6 @@ static bool StandsBefore(const Body& body, float halfWidth, const hkvVec3& point
          offset.z < body.height;
 }
 
-bool WouldTargetHide(const hkvVec3& toPerson, const hkvVec3& view)
-{
-  constexpr float kBehind = 250.0f, kToTheRight = 46.0f;  // of the standing target
-  constexpr float kHalfBackAndArm = 38.0f;                // the player recognises somebody by more than an arm
-  const hkvVec3 ahead = Flatten(view).GetNormalized();
-  const hkvVec3 toTarget = ahead * kBehind + RotateAroundUpAxis(ahead, 90.0f) * kToTheRight;
-  const hkvVec3 sight = (toTarget + Flatten(toPerson)).GetNormalized();
-  return toPerson.Dot(ahead) > 0.0f && toTarget.Cross(sight).GetLength() < kHalfBackAndArm;
-}
-
 static bool IsChargedBy(const Enemy& enemy, const Body& target)
 {
   constexpr float kRun = 250.0f;  // cm per second
@@ -103,24 +92,23 @@ static bool IsChargedBy(const Enemy& enemy, const Body& target)
   return enemy.GetController() && enemy.GetController()->GetVelocity().Dot(way) > kRun;
 }
 
-// Returns an opponent whom the target, or something of that width at his place, hides from the player, or null. One who
-// charges comes first.
-static const Enemy* FindHiddenOpponent(const Body& target, float halfWidth, float nearest)
+// Returns an opponent whom the target hides from the player, or null. One who charges comes first.
+static const Enemy* FindHiddenOpponent(const Body& target)
 {
   constexpr float kFarthest = 1200.0f;
+  constexpr float kInReach = 250.0f;  // the player has to see the target's blows at whoever is nearer
   constexpr hkvVec3 kChest(0.0f, 0.0f, 130.0f);
   const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
   const Enemy* hidden = nullptr;
   if (!physics)
     return hidden;
-  const CameraManager& manager = VaelGame::Get()->GetCameraManager();
   for (const Enemy& enemy : EnemyRange())
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
     if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        distance > kFarthest || distance < nearest || !StandsBefore(target, halfWidth, chest) ||
-        physics->raycastClosestShape(manager.GetSightStart(chest), chest, {.mask = kCollisionMask_Selection}))
+        distance > kFarthest || distance < kInReach || !StandsBefore(target, kHalfBack, chest) ||
+        physics->raycastClosestShape(GetMainCamera()->GetPosition(), chest, {.mask = kCollisionMask_Selection}))
       continue;
     hidden = &enemy;
     if (IsChargedBy(enemy, target))
@@ -144,18 +132,13 @@ static bool HidesAim(const Body& target)
 // opponent or what he can use for a while. Usually, the camera looks past it, but there isn't room for that everywhere.
 bool CameraManager::IsInTheWay(const VisBaseEntity_cl& target, float seconds)
 {
-  constexpr float kPatience = 0.5f;          // seconds; whatever passes behind the target shouldn't make it flicker
-  constexpr float kVigilance = 0.3f;         // seconds; a charge past a pillar shouldn't make him flicker
-  constexpr float kTimeToNotice = 0.2f;      // seconds
-  constexpr float kHalfBackAndStep = 70.0f;  // cm; hides somebody also while the camera stands aside to show him
-  constexpr float kInReach = 250.0f;         // cm; the player has to see the target's blows at whoever is nearer
+  constexpr float kPatience = 0.5f;   // seconds; whatever passes behind the target shouldn't make it flicker
+  constexpr float kVigilance = 0.3f;  // seconds; a charge past a pillar shouldn't make him flicker
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const VisBaseEntity_cl* thing = GetSmallThingInUse();
   const bool hidesThing = thing && StandsBefore(body, kHalfBack, thing->GetBoundingBox().GetCenter());
-  const Enemy* opponent = FindHiddenOpponent(body, kHalfBack, kInReach);
+  const Enemy* opponent = FindHiddenOpponent(body);
   m_SecondsHidden = hidesThing || opponent ? m_SecondsHidden + seconds : 0.0f;
-  m_HidesOpponent = opponent && m_SecondsHidden > kTimeToNotice;
-  m_NearlyHidesOpponent = FindHiddenOpponent(body, kHalfBackAndStep, 0.0f) != nullptr;
   const bool hidesCharge = opponent && IsChargedBy(*opponent, body);
   m_VigilantSeconds = hidesCharge ? kVigilance : std::max(m_VigilantSeconds - seconds, 0.0f);
   return m_SecondsHidden > kPatience || m_VigilantSeconds > 0.0f || (IsPlayerAiming() && HidesAim(body));
@@ -178,9 +161,8 @@ static bool IsCropped(const Body& target, bool wasCropped)
 void CameraManager::FadeTarget(float seconds)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
-  constexpr float kLeastOpacity = 0.25f;  // shows the player where he is when he stands in a corner
-  constexpr float kRate = 3.0f;           // per second; he would flicker if he returned at once
-  constexpr float kCroppedRate = 6.0f;    // per second
+  constexpr float kRate = 3.0f;         // per second; he would flicker if he returned at once
+  constexpr float kCroppedRate = 6.0f;  // per second
   // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl* camera = GetMainCamera();
@@ -196,7 +178,6 @@ void CameraManager::FadeTarget(float seconds)
     const float aside = std::hypot(Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
     opacity = GetShare(std::hypot(ahead, aside), kGoneDistance, kWholeDistance);
     const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
-    opacity = std::max(opacity, looksThroughHisEyes ? 0.0f : kLeastOpacity);
     const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
     const bool showsHisHands = looksThroughHisEyes || GetInstantKillManager().HoldsAvatar();
     m_IsTargetCropped =
@@ -252,15 +233,6 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
   if (!isBetween)
     return opacity;
-  // The camera passes through a trigger, like the wall at which it hangs. The player must see the one that he can use,
-  // unless only a slice of it would be left.
-  if (VCast<VaelTrigger>(&obstacle))
-  {
-    const SelectionManager* selection = GetSelectionManager();
-    const bool isWhole = !GetMainCamera()->IsCutAway(box.m_vMin) && !GetMainCamera()->IsCutAway(box.m_vMax);
-    const bool isInUse = selection && selection->GetHighlightedObject() == &obstacle;
-    return isInUse && isWhole ? std::min(opacity, kSmoothOpacity) : 0.0f;
-  }
   const bool isHarmless = guard && !guard->IsCombatantType();
   return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
 }
@@ -285,27 +257,6 @@ static bool GivesWay(const VisBaseEntity_cl& object)
   return isThing || VCast<VaelTrigger>(&object) || VCast<GrannyEntity>(&object);
 }
 
-// Returns whether the object is a trigger on something solid that has disappeared, as the function
-// GetOpacityOfFreeThing in "Initial.ShaderLib" defines it.
-bool CameraManager::HangsInTheAir(const VisBaseEntity_cl& object) const
-{
-  constexpr float kAhead = 220.0f, kWidth = 300.0f;
-  constexpr float kToSurface = 15.0f;
-  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
-  if (m_WayWidth == 0.0f || m_WayThroughSolids.IsZero() || !VCast<VaelTrigger>(&object))
-    return false;
-  const hkvVec3 way = Flatten(object.GetPosition() - GetMainCamera()->GetPosition());
-  const hkvVec3 direction = m_WayThroughSolids.GetNormalized();
-  const float ahead = way.Dot(direction);
-  return ahead < m_WayThroughSolids.GetLength() + kAhead && (way - direction * ahead).GetLength() < kWidth &&
-         vPhysXModule::Get()->GetNxScene()->overlapSphereShapes({object.GetPosition(), kToSurface}, kFilter) > 0;
-}
-
-float CameraManager::GetWantedOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& object) const
-{
-  return HangsInTheAir(object) ? 0.0f : GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), object);
-}
-
 // Finds objects to fade. Those that are already transparent are faded by other code, so they are skipped.
 void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
 {
@@ -315,44 +266,12 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
     VisBaseEntity_cl* object = VisElementManager_cl::GetElement(i);
     if (object && object != m_CurrentMode->GetTarget() && object->GetOpacity() == 1.0f &&
         (object->GetPosition() - eye).GetLengthSquared() < kReach * kReach && GivesWay(*object) &&
-        GetWantedOpacity(eye, seen, *object) < 1.0f)
+        GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), *object) < 1.0f)
       m_Obstacles.push_back({object});
   }
 }
 
 static constexpr float kSpaceAroundTarget = 50.0f;
-
-// Returns whether something solid that gives way hides the target's chest or hips, or fills a side of the picture.
-static bool IsSolidInTheWay(const hkvVec3& eye, const hkvVec3& chest)
-{
-  constexpr NxQueryFilter kFilter{.mask = 1u << kCollisionGroup_GivesWay};
-  constexpr hkvVec3 kToHips(0.0f, 0.0f, -40.0f);
-  constexpr float kView = 60.0f;  // distance aside, half of the way to the target
-  const NxScene* physics = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-  const hkvVec3 middle = (eye + chest) / 2.0f;
-  const hkvVec3 aside = (chest - eye).Cross({0.0f, 0.0f, 1.0f}).GetNormalized() * kView;
-  return physics && eye != chest &&
-         std::ranges::any_of(
-             std::array{chest, chest + kToHips, middle + aside, middle - aside},
-             [&](const hkvVec3& point) { return physics->raycastClosestShape(point, eye, kFilter).has_value(); });
-}
-
-void CameraManager::LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds)
-{
-  constexpr float kRate = 8.0f;  // per second
-  const hkvVec3 chest = seen + (seen - eye).GetNormalized() * kSpaceAroundTarget;
-  const bool isInTheWay = IsSolidInTheWay(eye, chest);
-  const bool isBehindWall = GetMainCamera() && GetMainCamera()->GetCutPlane() != VisContextCamera_cl::kNoCut;
-  m_WayWidth = std::clamp(m_WayWidth + (isInTheWay ? kRate : -kRate) * seconds, 0.0f, 1.0f);
-  m_WayThroughSolids = isInTheWay || isBehindWall ? Flatten(chest - eye) : hkvVec3();
-}
-
-hkvVec3 CameraManager::GetSightStart(const hkvVec3& point) const
-{
-  const hkvVec3& eye = GetMainCamera()->GetPosition();
-  const float distance = m_WayThroughSolids.GetLengthSquared(), ahead = m_WayThroughSolids.Dot(point - eye);
-  return ahead > distance ? eye + (point - eye) * (distance / ahead) : eye;
-}
 
 void CameraManager::FadeObstacles(float seconds)
 {
@@ -363,8 +282,7 @@ void CameraManager::FadeObstacles(float seconds)
   const hkvVec3 eye = target ? GetMainCamera()->GetPosition() : hkvVec3();
   hkvVec3 seen = target ? target->GetPosition() + hkvVec3(0, 0, GetTargetHeight(m_CurrentModeId) * kChest) : hkvVec3();
   seen += (eye - seen).GetNormalized() * kSpaceAroundTarget;
-  LookThroughSolids(eye, seen, seconds);
-  VShaderGlobals::SetSeenPoint(target ? &seen : nullptr, m_WayWidth);
+  VShaderGlobals::SetSeenPoint(target ? &seen : nullptr);
   m_SecondsUntilObstacleSearch -= seconds;
   if (target && m_SecondsUntilObstacleSearch <= 0.0f)
   {
@@ -375,7 +293,7 @@ void CameraManager::FadeObstacles(float seconds)
     VisBaseEntity_cl* entity = obstacle.entity.Get();
     if (!entity || entity->GetOpacity() != obstacle.opacity)
       return true;
-    const float wanted = target && GivesWay(*entity) ? GetWantedOpacity(eye, seen, *entity) : 1.0f;
+    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *target, *entity) : 1.0f;
     const float missing = wanted - obstacle.opacity;
     const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
     obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);

@@ -72,8 +72,6 @@ void CameraManager::StopHandheldManipulation()
   if (!m_IsPlayerCameraActive)
     return;
   m_IsPlayerCameraActive = false;
-  if (VisContextCamera_cl* camera = GetMainCamera())
-    camera->SetCutPlane(VisContextCamera_cl::kNoCut);
   FinishFieldOfView();
   ResetParameters();
   SetHandheldManipulation(0.0f, 0.0f);
@@ -119,12 +117,6 @@ void CameraManager::SwitchMode(int modeId, VisObject3D_cl* target, const CameraB
 void CameraManager::SwitchModeKeepTarget(int modeId)
 {
   SwitchMode(modeId, m_CurrentMode ? m_CurrentMode->GetTarget() : nullptr, m_SwitchSmoothness);
-}
-
-void CameraManager::FollowFlight(const VisObject3D_cl& target, const hkvVec3& end)
-{
-  if (m_CurrentMode && m_CurrentMode->GetTarget() == &target)
-    m_CurrentMode->FollowFlight(end);
 }
 
 CameraMode* CameraManager::FindMode(const ModeKey& key) const
@@ -219,16 +211,12 @@ void CameraManager::FinishFieldOfView()
     GetVaelApp()->RequestFieldOfView(m_CurrentMode->GetFieldOfView());
 }
 
-// Widens the view where walls press the camera against its target, who would be below the picture.
 void CameraManager::UpdateFieldOfView(float seconds)
 {
-  constexpr float kWidest = 112.0f;  // degrees; a wider view would distort him
   VaelApp* application = GetVaelApp();
   if (!application)
     return;
-  const float usual = m_CurrentMode->GetFieldOfView();
-  const float widened = std::lerp(usual, std::max(usual, kWidest), m_CurrentMode->GetCloseness());
-  const float target = m_ZoomFieldOfView != 0.0f ? m_ZoomFieldOfView : widened;
+  const float target = m_ZoomFieldOfView != 0.0f ? m_ZoomFieldOfView : m_CurrentMode->GetFieldOfView();
   const float share = std::clamp(m_CurrentMode->Smoothness * seconds, 0.0f, 1.0f);
   application->RequestFieldOfView(std::lerp(application->GetRequestedFieldOfView().x, target, share));
 }

@@ -107,18 +107,12 @@ public:
   void SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend);
   void SwitchModeWithTarget(VisObject3D_cl* target, int modeId) { SwitchMode(modeId, target, m_SwitchSmoothness); }
   void SwitchModeKeepTarget(int modeId);
-  void FollowFlight(const VisObject3D_cl& target, const hkvVec3& end);  // CameraMode::FollowFlight
   int GetCurrentModeId() const { return m_CurrentModeId; }
   CameraMode* GetCurrentMode() const { return m_CurrentMode; }  // null if there is none
   // Horizontal direction in which the avatar walks when the player pushes forward
   hkvVec3 GetSteeringDirection() const;
-  bool IsPlayerAiming() const;                            // zooms, or chooses where to leap
-  bool HidesOpponent() const { return m_HidesOpponent; }  // the target stands before one
-  bool NearlyHidesOpponent() const { return m_NearlyHidesOpponent; }
+  bool IsPlayerAiming() const;  // zooms, or chooses where to leap
   bool IsCircling() const { return m_CurrentModeId == kCameraMode_Death || m_CurrentModeId == kCameraMode_Circle; }
-  // Returns where a line of sight to the point begins. Usually, this is the main camera. If that looks through
-  // something solid at its target's back, it is the place at which the line passes the target.
-  hkvVec3 GetSightStart(const hkvVec3& point) const;
   hkvVec3 GetActiveModePosition() const;  // zero unless the player's camera is active
   bool LoadModesFile(const VString& path, bool reload);
   void ClearModes();
@@ -181,9 +175,6 @@ private:
   void FadeTarget(float seconds);
   bool IsInTheWay(const VisBaseEntity_cl& target, float seconds);
   void FadeObstacles(float seconds);
-  void LookThroughSolids(const hkvVec3& eye, const hkvVec3& seen, float seconds);
-  bool HangsInTheAir(const VisBaseEntity_cl& object) const;
-  float GetWantedOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisBaseEntity_cl& object) const;
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);
 
   // CameraEffects.cpp
@@ -208,16 +199,13 @@ private:
   VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // the target, while the camera is too close to it
   bool m_IsTargetCropped = false;            // the picture would show hardly more of the target than its head
   float m_SecondsHidden = 0.0f;              // time for which the target has stood before what the player can use
-  bool m_HidesOpponent = false, m_NearlyHidesOpponent = false;
-  float m_VigilantSeconds = 0.0f;  // time for which the target stays transparent, because it hid an opponent
+  float m_VigilantSeconds = 0.0f;            // time for which the target stays transparent, because it hid an opponent
   struct Obstacle
   {
     VWeakPtr<VisBaseEntity_cl> entity;
     float opacity = 1.0f;  // the value that the camera manager has set last
   };
   std::vector<Obstacle> m_Obstacles;  // objects that are not fully opaque
-  float m_WayWidth = 0.0f;            // 1 if the solid things between camera and target have disappeared
-  hkvVec3 m_WayThroughSolids;  // horizontally from the camera to the target; zero if nothing solid is between them
   float m_SecondsUntilObstacleSearch = 0.0f;
   float m_LastFrameTime = 0.0f;  // characters move by the duration of the previous frame, so the camera does, too
 
@@ -248,10 +236,6 @@ public:
 private:
   bool m_WasActive;
 };
-
-// Returns whether the camera's target would hide a person from the player who looks in that direction. The way leads
-// from the target to the person.
-bool WouldTargetHide(const hkvVec3& toPerson, const hkvVec3& view);
 
 // Returns the parameters of the main view. False if there is none.
 bool GetDepthOfFieldParameters(float& focusPoint, float& focusDepth, float& blurRadius);

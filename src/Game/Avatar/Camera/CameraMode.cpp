@@ -54,23 +54,12 @@ CameraMode::CameraMode(const CameraManager& manager) : m_Manager(manager)
   m_MouseSmoothingTime = std::max(settings.GetFloat("Mouse.SmoothingTime"), kLeastSmoothingTime);
 }
 
-void CameraMode::SetTarget(VisObject3D_cl* target)
-{
-  m_Target = target;
-  m_FlightEnd.reset();
-}
-
-hkvVec3 CameraMode::GetPlaceOfTarget() const
-{
-  return m_FlightEnd ? *m_FlightEnd : GetTarget()->GetPosition();
-}
-
 void CameraMode::SnapToTarget()
 {
   const VisObject3D_cl* target = GetTarget();
   if (!target || m_IsStepping)
     return;
-  m_TargetPosition = GetPlaceOfTarget();
+  m_TargetPosition = target->GetPosition();
   m_TargetRotation = target->GetRotationMatrix();
 }
 
@@ -84,11 +73,8 @@ void CameraMode::CopyFrom(const CameraMode& previous)
 
 void CameraMode::ApplyToMainCamera() const
 {
-  VisContextCamera_cl* camera = GetMainCamera();
-  if (!camera)
-    return;
-  camera->Set(hkvMat3(m_CameraRotation), m_CameraPosition);
-  camera->SetCutPlane(m_CutPlane);
+  if (VisContextCamera_cl* camera = GetMainCamera())
+    camera->Set(hkvMat3(m_CameraRotation), m_CameraPosition);
 }
 
 // Motion
@@ -97,7 +83,7 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
 {
   constexpr float kStepSeconds = 0.001f;
   const VisObject3D_cl* target = GetTarget();
-  m_TargetMotion = target ? GetPlaceOfTarget() - m_TargetPosition : hkvVec3();
+  const hkvVec3 targetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
   if (target)
     m_TargetRotation = target->GetRotationMatrix();
   if (const VisContextCamera_cl* camera = GetMainCamera())
@@ -111,11 +97,10 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
     const bool isLast = rest < 2.0f * kStepSeconds;
     const float step = isLast ? rest : kStepSeconds;
     rest = isLast ? 0.0f : rest - step;
-    m_TargetPosition += m_TargetMotion * (step / seconds);
+    m_TargetPosition += targetMotion * (step / seconds);
     Step(blend, step, isLast);
   }
   m_IsStepping = false;
-  m_FlightEnd.reset();
 }
 
 // Field of view

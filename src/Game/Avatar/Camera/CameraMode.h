@@ -1,10 +1,7 @@
 #pragma once
 
 #include "Engine/Base/Math/Matrix.h"
-#include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Object3D.h"
-
-#include <optional>
 
 class CameraManager;
 class TiXmlElement;
@@ -49,11 +46,6 @@ public:
   virtual void OnActivate(const hkvVec3& point, bool snap) = 0;
   // No effect if the view is within the tolerance already.
   virtual void ResetBehindTarget(float toleranceDegrees, bool snap) = 0;
-  // Turns for this time towards a point, until it is in the middle of the picture.
-  virtual void LookAt(const hkvVec3& /*point*/, float /*seconds*/) {}
-  // Must be called in every frame in which the target flies invisibly, and perhaps through walls. The camera glides to
-  // the end of the flight as if the target stood there already.
-  virtual void FollowFlight(const hkvVec3& end) { m_FlightEnd = end; }
   virtual void TakeOverFromCamera() { SnapToTarget(); }  // keeps the direction of the main camera
   virtual void CopyFrom(const CameraMode& previous);
   virtual void ExchangeView(VaelSaveGame& /*stream*/) {}  // called after OnActivate when a game is loaded
@@ -63,11 +55,9 @@ public:
   void ApplyToMainCamera() const;
   virtual float GetDistanceError() const = 0;  // sum of the differences to the wanted distance, height and side
   float GetFieldOfView() const;                // horizontal, calculated from the player's settings
-  // 0 in the usual view .. 1 if walls press the camera against its target
-  virtual float GetCloseness() const { return 0.0f; }
 
   VisObject3D_cl* GetTarget() const { return m_Target.Get(); }  // null if there is none or it no longer exists
-  void SetTarget(VisObject3D_cl* target);
+  void SetTarget(VisObject3D_cl* target) { m_Target = target; }
   const hkvVec3& GetCameraPosition() const { return m_CameraPosition; }
   const hkvQuat& GetCameraRotation() const { return m_CameraRotation; }
 
@@ -80,19 +70,14 @@ protected:
 
   const CameraManager& m_Manager;
   hkvVec3 m_TargetPosition;  // reaches the target's position in the last step of a frame
-  hkvVec3 m_TargetMotion;    // in this frame
   hkvMat3 m_TargetRotation;
   hkvVec3 m_CameraPosition;
   hkvQuat m_CameraRotation;
-  hkvVec4 m_CutPlane = VisContextCamera_cl::kNoCut;
   float m_MouseSmoothingFactor;  // fraction of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
   bool m_IsStepping = false;
   float m_FrameSeconds = 0.0f;
 
 private:
-  hkvVec3 GetPlaceOfTarget() const;
-
   VWeakPtr<VisObject3D_cl> m_Target;
-  std::optional<hkvVec3> m_FlightEnd;  // null unless the target flies in this frame
 };

@@ -3,6 +3,7 @@
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
+#include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
@@ -32,7 +33,7 @@ hkvVec2 GetPictureSize()
 
 bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth)
 {
-  return GetSelectionView().Project(point, x, y, &depth) && !GetSelectionView().GetCamera()->IsCutAway(point);
+  return GetSelectionView().Project(point, x, y, &depth);
 }
 
 float GetSquaredDistanceToScreenCenter(float x, float y)
@@ -49,10 +50,9 @@ bool IsOnScreen(float x, float y, float border)
 
 bool IsBlockedFromCamera(const hkvVec3& point)
 {
-  const hkvVec3 start = VaelGame::Get()->GetCameraManager().GetSightStart(point);
   return vPhysXModule::Get()
       ->GetNxScene()
-      ->raycastClosestShape(start, point, {.mask = kCollisionMask_Selection})
+      ->raycastClosestShape(GetMainCamera()->GetPosition(), point, {.mask = kCollisionMask_Selection})
       .has_value();
 }
 

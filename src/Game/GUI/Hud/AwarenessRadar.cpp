@@ -18,7 +18,6 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionView.h"
@@ -471,7 +470,7 @@ void AwarenessRadar::ShowCrosshairObject(bool visible)
   const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
   const hkvVec3 end = camera.GetPosition() + camera.GetDirection() * kFarthest;
   WeaponLaserRaycast ray;
-  ray.Aim(VaelGame::Get()->GetCameraManager().GetSightStart(end), end, VaelGame::Get()->m_Avatar);
+  ray.Aim(camera.GetPosition(), end, VaelGame::Get()->m_Avatar);
   vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_Sight);
   m_CrosshairObject->SetWorldAnchor(ray.m_HasHit ? ray.m_Hit.point : end);
 }

@@ -65,7 +65,6 @@ static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
   const hkvVec3 offset = way * (step / distance);
   character.PushRagdollHips(offset);
   character.TeleportTo(character.GetPosition() + offset, false, false);
-  VaelGame::Get()->GetCameraManager().FollowFlight(character, target);
   return false;
 }
 

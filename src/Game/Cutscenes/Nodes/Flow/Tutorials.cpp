@@ -4,8 +4,6 @@
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Camera/CameraManager.h"
-#include "Game/Avatar/Camera/CameraMode.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -205,7 +203,6 @@ public:
     m_HasLeapt = false;
     g_Callbacks.OnSkillActivated.RegisterCallback(this);
     g_Callbacks.OnTeleportFinished.RegisterCallback(this);
-    ShowTarget();
     EmitChannel(kLessonStarted);
   }
   void OnEnd() override
@@ -240,16 +237,6 @@ public:
   }
 
 private:
-  // Turns the camera to the target, because a leap ends where the player looks, and distant points are out of reach.
-  void ShowTarget()
-  {
-    constexpr float kTurnSeconds = 1.0f;
-    const auto* box = VaelReference<TriggerBoxEntity_cl>::Resolve(m_TargetTriggerBox, *this);
-    CameraMode* camera = VaelGame::Get()->GetCameraManager().GetCurrentMode();
-    if (box && camera)
-      camera->LookAt(box->GetPosition(), kTurnSeconds);
-  }
-
   VString m_TargetTriggerBox;
   bool m_HasLeapt = false;
 };
