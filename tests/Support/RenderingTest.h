@@ -23,7 +23,6 @@
 #include "tests/Support/HeardErrors.h"
 #include "tests/Support/TempFolder.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -107,7 +106,6 @@ protected:
     const char* diffuse = "255,255,255,255.col";
     uint8_t transparency = 0;
     bool isSkinned = false;  // uses one bone
-    bool isRoom = false;     // seen from inside; a part of the house, and no thing in it
   };
 
   // Returns a wall that fills the view at that distance.
@@ -127,11 +125,6 @@ protected:
     {
       mesh.boneWeights.resize(mesh.vertices.size());
       mesh.skeleton.bones.emplace_back();
-    }
-    if (look.isRoom)
-    {
-      std::ranges::reverse(mesh.indices);
-      std::ranges::transform(mesh.vertices, std::back_inserter(mesh.anchors), &VMeshVertex::position);
     }
     VSubmeshData& submesh = mesh.submeshes.emplace_back();
     submesh.surfaceName = look.name;

@@ -9,7 +9,6 @@ enum CollisionGroup : int32_t
   kCollisionGroup_Level = 1,          // static meshes; static and kinematic bodies
   kCollisionGroup_DynamicBody = 2,    // crates, vases, dropped pieces of armour
   kCollisionGroup_Character = 3,      // controllers of characters that are neither avatar nor enemy
-  kCollisionGroup_GivesWay = 14,      // level geometry through which the player's camera passes
   kCollisionGroup_RushingBoss = 15,   // controller of a boss during a bull-rush
   kCollisionGroup_FirstBlocker = 17,  // first of the blockers' groups 17 to 24; those up to 20 stop bodies
   kCollisionGroup_Grenade = 25,
@@ -27,7 +26,7 @@ inline constexpr uint32_t kCollisionMask_Controller = 0x521FFFFE;  // stops a co
 inline constexpr uint32_t kCollisionMask_StandUp = 0x121FFFFE;     // keeps the avatar from standing up
 inline constexpr uint32_t kCollisionMask_CoverCapsule = 0x127FFFFE;  // the cover finder's avatar capsule
 inline constexpr uint32_t kCollisionMask_Ground = 0x03557FF6;        // foot rays and the head-room ray
-inline constexpr uint32_t kCollisionMask_Camera = 0x031F3FF6;        // the camera's spheres
+inline constexpr uint32_t kCollisionMask_Camera = 0x031F7FF6;        // the camera's spheres
 inline constexpr uint32_t kCollisionMask_CoverWall = 0x027F7FF6;     // the cover finder's wall and ground tests
 inline constexpr uint32_t kCollisionMask_Selection = 0x021F7FF6;     // the line from the camera to a candidate
 inline constexpr uint32_t kCollisionMask_Geometry = 0x001EFFFE;      // the AI's geometry rays, the camera's look-at ray

@@ -144,7 +144,7 @@ VSmartPtr<VisMeshBuffer_cl> VisMeshBuffer_cl::Create(const VMeshData& mesh)
                        {kStream_Tangent, 4, GL_FLOAT, kStride, offsetof(VMeshVertex, tangent)},
                        {kStream_TexCoord, 2, GL_FLOAT, kStride, offsetof(VMeshVertex, texCoord)}};
   const std::span<const uint8_t> parts[] = {AsBytes(mesh.vertices), AsBytes(mesh.lightmapCoords),
-                                            AsBytes(mesh.boneWeights), AsBytes(mesh.anchors)};
+                                            AsBytes(mesh.boneWeights)};
   auto offset = static_cast<uint32_t>(parts[0].size());
   if (!mesh.lightmapCoords.empty())
     buffer->m_Streams.push_back({kStream_LightCoord, 2, GL_FLOAT, sizeof(hkvVec2), offset});
@@ -155,9 +155,6 @@ VSmartPtr<VisMeshBuffer_cl> VisMeshBuffer_cl::Create(const VMeshData& mesh)
     buffer->m_Streams.push_back({kStream_BoneIndices, 4, GL_UNSIGNED_BYTE, sizeof(VBoneWeights), offset});
     buffer->m_Streams.push_back({kStream_BoneWeights, 4, GL_UNSIGNED_BYTE, sizeof(VBoneWeights), offset + kWeights});
   }
-  offset += static_cast<uint32_t>(parts[2].size());
-  if (!mesh.anchors.empty())
-    buffer->m_Streams.push_back({kStream_Anchor, 3, GL_FLOAT, sizeof(hkvVec3), offset});
 
   std::vector<uint32_t> indices;
   indices.reserve(mesh.indices.size());

@@ -53,37 +53,6 @@ void VisContextCamera_cl::Set(const hkvMat3& rotation, const hkvVec3& position)
   SetPosition(position);
 }
 
-const hkvVec4& VisContextCamera_cl::GetCutPlane() const
-{
-  const auto* carrier = VCast<VisContextCamera_cl>(GetParent());
-  return carrier ? carrier->GetCutPlane() : m_CutPlane;
-}
-
-static float GetDistanceTo(const hkvVec4& plane, const hkvVec3& point)
-{
-  return plane.GetXyz().Dot(point) + plane.w;
-}
-
-hkvVec3 VisContextCamera_cl::GetPushBack() const
-{
-  constexpr float kAside = 30.0f;  // from the camera to the nearest thing that is moved
-  const float depth = -GetDistanceTo(GetCutPlane(), GetPosition());
-  return depth > 0.0f ? GetCutPlane().GetXyz() * -(depth + std::min(depth, kAside)) : hkvVec3();
-}
-
-bool VisContextCamera_cl::IsCutAway(const hkvVec3& point) const
-{
-  return GetDistanceTo(GetCutPlane(), point) < 0.0f;
-}
-
-hkvVec3 VisContextCamera_cl::GetSightStart(const hkvVec3& point) const
-{
-  if (!IsCutAway(GetPosition()))
-    return GetPosition();
-  const float start = GetDistanceTo(GetCutPlane(), GetPosition()), end = GetDistanceTo(GetCutPlane(), point);
-  return IsCutAway(point) ? point : GetPosition() + (point - GetPosition()) * (start / (start - end));
-}
-
 void VisContextCamera_cl::MarkTeleported()
 {
   m_LastTeleportedFrame = VisRenderContext_cl::GetGlobalTickCount();

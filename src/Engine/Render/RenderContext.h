@@ -24,21 +24,7 @@ public:
   void MarkTeleported();
   int GetLastTeleportedFrame() const { return m_LastTeleportedFrame; }  // frame of GetGlobalTickCount, or -1
 
-  // A camera may stand behind a wall, and see the room before it. This plane is in front of the wall, and its normal
-  // (x, y, z) points into the room. A camera that is attached to another one uses the plane of that.
-  static constexpr hkvVec4 kNoCut{0.0f, 0.0f, 0.0f, 1.0f};
-  void SetCutPlane(const hkvVec4& plane) { m_CutPlane = plane; }
-  const hkvVec4& GetCutPlane() const;
-  bool IsCutAway(const hkvVec3& point) const;
-  // Returns how far the meshes behind the plane are moved when they are drawn. They end up behind the camera, so the
-  // room surrounds it. Surfaces that cross the plane are stretched, so no gap appears. Zero if the camera is in front.
-  hkvVec3 GetPushBack() const;
-  // Returns the first visible point of the line of sight to a point: the camera's position, or a point of the cut
-  // plane.
-  hkvVec3 GetSightStart(const hkvVec3& point) const;
-
 private:
-  hkvVec4 m_CutPlane = kNoCut;
   int m_VisibilityVersion = 0;
   int m_LastTeleportedFrame = -1;
 };

@@ -315,10 +315,6 @@ void VaelDoor::ThinkFunction()
   if (!m_Body)
     return;
   StepTimer(Vision::GetTimer()->GetTimeDifference());
-  const bool givesWay = m_DoorType == DOOR_ROTATING && m_State != DoorState::Closed;
-  const CollisionGroup group = givesWay ? kCollisionGroup_GivesWay : kCollisionGroup_Level;
-  if (m_Body->GetGroup() != group)
-    m_Body->SetGroup(group);
   const hkvVec3 offset = m_OpeningOffset * GetProgress();
   if (m_DoorType == DOOR_MOVING)
     m_Body->IncMotionDelta(m_StartPosition + offset - GetPosition());

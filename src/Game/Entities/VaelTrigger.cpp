@@ -79,7 +79,6 @@ void VaelTrigger::CreateBodyAndDisplay()
   {
     auto* body = new vPhysXRigidBody;
     body->m_MotionType = PhysicsMode::Kinematic;
-    body->SetGroup(kCollisionGroup_GivesWay);  // the player often stands right before it
     body->SetMadeByCode(true);
     AddComponent(body);
   }

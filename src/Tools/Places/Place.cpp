@@ -172,30 +172,8 @@ private:
     if (!style)
       return Warn(element, "wall style", styleName);
     const hkvVec3 x = (right - left).GetNormalized();
-    const size_t firstVertex = m_Place.shape.vertices.size();
     m_Place.shape.InFrame(left, x, hkvVec3(0, 0, 1).Cross(x), {0, 0, 1},
                           [&] { AddWall(m_Place.shape, *style, left.GetDistanceTo(right), height, openings); });
-    // Mouldings and frames belong to the wall.
-    const hkvVec3 corner = m_Place.shape.ToWorld(left), normal = m_Place.shape.TurnToWorld(hkvVec3(0, 0, 1).Cross(x));
-    for (ShapeVertex& vertex : std::span(m_Place.shape.vertices).subspan(firstVertex))
-      if (const float distance = normal.Dot(vertex.position - corner); std::fabs(distance) > 0.5f)
-        vertex.anchor = vertex.position - normal * distance;
-  }
-
-  // Adds a floor or ceiling with narrow strips along the walls. Only these are stretched when the player's camera
-  // stands behind a wall.
-  void AddLevel(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up)
-  {
-    constexpr float kStrip = 65;
-    const auto getLines = [](float length) {
-      const float strip = std::min(kStrip / length, 0.3f);
-      return std::array{0.0f, strip, 1 - strip, 1.0f};
-    };
-    const std::array columns = getLines(right.GetLength()), rows = getLines(up.GetLength());
-    for (size_t i = 0; i < 3; ++i)
-      for (size_t j = 0; j < 3; ++j)
-        m_Place.shape.Rectangle(finish, corner + right * columns[i] + up * rows[j],
-                                right * (columns[i + 1] - columns[i]), up * (rows[j + 1] - rows[j]));
   }
 
   void ReadRoom(const TiXmlElement* element)
@@ -227,12 +205,12 @@ private:
     const hkvVec3 margin(kHalfWall, kHalfWall, 0);
     const Finish floor = ReadFinish(element, "floor", Finish::Stone),
                  ceiling = ReadFinish(element, "ceiling", Finish::Count);
-    AddLevel(floor, low - margin, x + hkvVec3(2 * kHalfWall, 0, 0), y + hkvVec3(0, 2 * kHalfWall, 0));
+    m_Place.shape.Rectangle(floor, low - margin, x + hkvVec3(2 * kHalfWall, 0, 0), y + hkvVec3(0, 2 * kHalfWall, 0));
     m_Place.shape.SolidRectangle(floor, low - margin, x + hkvVec3(2 * kHalfWall, 0, 0),
                                  y + hkvVec3(0, 2 * kHalfWall, 0));
     if (ceiling != Finish::Count)
     {
-      AddLevel(ceiling, {low.x, high.y, high.z}, x, -y);
+      m_Place.shape.Rectangle(ceiling, {low.x, high.y, high.z}, x, -y);
       m_Place.shape.SolidRectangle(ceiling, {low.x, high.y, high.z}, x, -y);
       // The ceiling is thick, so that its upper side keeps the moonlight out.
       constexpr float kThickness = 30;
@@ -261,19 +239,6 @@ private:
       m_Place.shape.SolidRectangle(finish, at, right, up);
   }
 
-  // Makes the vertices since the first one belong to a thing, unless it is as large as a part of the room.
-  void HoldTogether(size_t firstVertex, const hkvVec3& anchor)
-  {
-    constexpr float kLargest = 450;
-    const std::span vertices = std::span(m_Place.shape.vertices).subspan(firstVertex);
-    hkvAlignedBBox box;
-    for (const ShapeVertex& vertex : vertices)
-      box.ExpandToInclude(vertex.position);
-    if (!vertices.empty() && std::max(box.GetExtent().x, box.GetExtent().y) < kLargest)
-      for (ShapeVertex& vertex : vertices)
-        vertex.anchor = anchor;
-  }
-
   void ReadPut(const TiXmlElement* element)
   {
     const Attributes attributes(element);
@@ -286,12 +251,7 @@ private:
     ForEachPlace(attributes, [&](const hkvVec3& at, int index) {
       options.variant = firstVariant + index;
       const auto first = static_cast<uint32_t>(m_Place.shape.triangles.size());
-      const size_t firstVertex = m_Place.shape.vertices.size();
-      const auto build = [&] { part->build(m_Place.shape, options); };
-      const bool isFree = attributes.GetNumber("free") != 0;  // the player's camera passes through it
-      m_Place.shape.At(at, attributes.GetNumber("turn"),
-                       [&] { isFree ? m_Place.shape.GivingWay(build, GivesWay::Free) : build(); });
-      HoldTogether(firstVertex, m_Place.shape.ToWorld(at));
+      m_Place.shape.At(at, attributes.GetNumber("turn"), [&] { part->build(m_Place.shape, options); });
       m_Place.parts.push_back({part, element, first, static_cast<uint32_t>(m_Place.shape.triangles.size()) - first});
     });
     if (attributes.GetNumber("backdrop") != 0)

@@ -287,21 +287,10 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
     if (cell == kBackdrop)
       ObjectList::Set(object, "Backdrop", "TRUE");
   }
-  return succeeded;
-}
-
-// Writes what stops bodies: either what also stops the player's camera, or what gives way to it.
-bool WriteSolid(const Place& place, bool givesWay, const std::string& dataFolder, ObjectList& objects)
-{
-  VMeshData mesh = MakeSolidMesh(place.shape, givesWay, [&](const hkvVec3& point) { return place.GetEcho(point); });
-  if (mesh.indices.empty())
-    return true;
-  const std::string model = "Assets/places/" + place.GetZone() + (givesWay ? "_solid_free.model" : "_solid.model");
-  TiXmlElement* object = objects.Add("VisStaticMeshInstance_cl", {});
-  object->SetAttribute("model", model.c_str());
-  if (givesWay)
-    ObjectList::Set(object, "GivesWay", "TRUE");
-  return WriteMesh(std::move(mesh), dataFolder, model);
+  const std::string solid = "Assets/places/" + place.GetZone() + "_solid.model";
+  objects.Add("VisStaticMeshInstance_cl", {})->SetAttribute("model", solid.c_str());
+  return succeeded &&
+         WriteMesh(MakeSolidMesh(shape, [&](const hkvVec3& point) { return place.GetEcho(point); }), dataFolder, solid);
 }
 
 // Makes the cube map that shows the room from its probe.
@@ -422,8 +411,7 @@ bool MakePlace(const std::string& placeFile, const std::string& dataFolder, cons
     return false;
   const BakedLight light({place->shape, place->GetLights(false), place->GetLights(true), place->sky});
   ObjectList objects(*place);
-  bool succeeded = WritePieces(*place, light, dataFolder, objects) && WriteSolid(*place, false, dataFolder, objects) &&
-                   WriteReflections(*place, light, dataFolder);
+  bool succeeded = WritePieces(*place, light, dataFolder, objects) && WriteReflections(*place, light, dataFolder);
   if (!place->shafts.empty())
   {
     const std::string model = "Assets/places/" + place->GetZone() + "_shafts.model";
@@ -433,8 +421,6 @@ bool MakePlace(const std::string& placeFile, const std::string& dataFolder, cons
     ObjectList::Set(object, "CollisionMask", "0");
   }
   AddThings(objects, *place);
-  // It comes last, so that lamps keep their IDs, by which saved games know them.
-  succeeded &= WriteSolid(*place, true, dataFolder, objects);
   objects.SetAmbient(light.GetMeanNear(250));
   return WriteText(objectFolder + "/" + place->GetZone() + ".objects", objects.GetText()) && succeeded;
 }

@@ -123,8 +123,7 @@ private:
     {
       const hkvVec3 corner = GetCorner(triangle, 0), toSecond = GetCorner(triangle, 1) - corner,
                     toThird = GetCorner(triangle, 2) - corner, middle = corner + (toSecond + toThird) / 3;
-      if (room.Contains(middle) && m_Place.shape.triangles[triangle].givesWay == GivesWay::Never &&
-          !IsNearSolid(middle))
+      if (room.Contains(middle) && !m_Place.shape.triangles[triangle].givesWay && !IsNearSolid(middle))
         area += toSecond.Cross(toThird).GetLength() / 2;
     }
     if (area > kLargestArea)

@@ -79,9 +79,7 @@ static hkvVec3 ExtractScaling(hkvMat3& axes)
 
 void StaticCollision::Build(VisStaticMeshInstance_cl& instance)
 {
-  ActorDescription description{.role = ActorRole::StaticMesh,
-                               .group = instance.m_GivesWay ? kCollisionGroup_GivesWay : kCollisionGroup_Level,
-                               .owner = &instance};
+  ActorDescription description{.role = ActorRole::StaticMesh, .owner = &instance};
   if (const auto entry = m_Actors.extract(&instance))
   {
     description.group = entry.mapped()->GetGroup();

@@ -219,7 +219,6 @@ void SendAll(const VGraphicsState& state)
   SendRasterizer(state.rasterizer);
   SendDepthStencil(state.depthStencil);
   SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
-  SetEnabled(GL_CLIP_DISTANCE0, state.isCut);
   SendClip(state.clip);
   g_Graphics.state = state;
 }
@@ -290,8 +289,6 @@ void VGraphics::SetState(const VGraphicsState& state)
     SendDepthStencil(state.depthStencil);
   if (state.writesSrgb != last.writesSrgb)
     SetEnabled(GL_FRAMEBUFFER_SRGB, state.writesSrgb);
-  if (state.isCut != last.isCut)
-    SetEnabled(GL_CLIP_DISTANCE0, state.isCut);
   if (state.clip != last.clip)
     SendClip(state.clip);
   g_Graphics.state = state;

@@ -19,7 +19,6 @@ struct VGraphicsState
   VRasterizerState rasterizer{.culling = VCulling::None};
   VDepthStencilState depthStencil{.depthTest = false, .depthWrite = false};
   bool writesSrgb = false;  // converts linear output to sRGB on write
-  bool isCut = false;       // leaves out what has a negative distance in gl_ClipDistance[0]
   std::optional<Rectangle> clip;
   bool operator==(const VGraphicsState&) const = default;
 };

@@ -19,8 +19,6 @@ const char* const kViewBlockText = R"(layout(std140) uniform ViewValues
   vec4 FogRange;
   vec4 LightingBufferSize;
   vec4 SeenPoint;
-  vec4 CutPlane;
-  vec4 PushBack;
 };
 )";
 
@@ -39,8 +37,6 @@ struct ViewValues  // has the layout of the uniform block above
   hkvVec4 fogRange;
   hkvVec4 lightingBufferSize;
   hkvVec4 seenPoint;
-  hkvVec4 cutPlane = VisContextCamera_cl::kNoCut;
-  hkvVec4 pushBack;
 };
 
 struct
@@ -83,11 +79,6 @@ bool VIsViewMirrored()
   return g_View.isMirrored;
 }
 
-bool VIsViewCut()
-{
-  return g_View.values.cutPlane != VisContextCamera_cl::kNoCut;
-}
-
 void VSendViewValues()
 {
   const bool isNewContext = g_View.generation != VGraphics::GetGeneration();
@@ -116,8 +107,6 @@ void VShaderGlobals::SetView(const VisRenderContext_cl& context)
   const bool isFlat = projection == hkvMat4();
   SetView(isFlat ? hkvMat4() : context.GetCamera()->GetWorldMatrix(), projection);
   Change(g_View.values.eyePosition, hkvVec4(context.GetCamera()->GetPosition(), 1.0f));
-  Change(g_View.values.cutPlane, context.GetCamera()->GetCutPlane());
-  Change(g_View.values.pushBack, hkvVec4(context.GetCamera()->GetPushBack(), 0.0f));
 }
 
 void VShaderGlobals::SetView(const hkvMat4& worldToView, const hkvMat4& projection)
@@ -153,9 +142,9 @@ void VShaderGlobals::SetLightingBufferSize(int width, int height)
   Change(g_View.values.lightingBufferSize, GetSizeValue(width, height));
 }
 
-void VShaderGlobals::SetSeenPoint(const hkvVec3* point, float width)
+void VShaderGlobals::SetSeenPoint(const hkvVec3* point)
 {
-  Change(g_View.values.seenPoint, point ? hkvVec4(*point, 1.0f + width) : hkvVec4());
+  Change(g_View.values.seenPoint, point ? hkvVec4(*point, 1.0f) : hkvVec4());
 }
 
 void VShaderGlobals::SetWorldMatrix(const hkvMat4& matrix)

@@ -10,8 +10,8 @@ class VisRenderContext_cl;
 class VShaderGlobals
 {
 public:
-  // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h),
-  // "ContextClipPlanes" (near, far, 1/(far - near), 0), "CutPlane" and "PushBack" (those of the camera)
+  // The view, set before its first draw: "View", "ViewProjection", "EyePosition", "ContextSize" (w, h, 1/w, 1/h) and
+  // "ContextClipPlanes" (near, far, 1/(far - near), 0)
   static void SetView(const VisRenderContext_cl& context);
   // Replaces the matrices, but keeps the size of the target.
   static void SetView(const hkvMat4& worldToView, const hkvMat4& projection);
@@ -22,9 +22,8 @@ public:
   static void SetFog(const hkvVec3& color, float start, float end, float density);  // "FogColor"; "FogRange" (start,
                                                                                     // end, 1/(end - start), density)
   static void SetLightingBufferSize(int width, int height);                         // "LightingBufferSize", as above
-  // "SeenPoint" is the end of the line of sight that "GivesWay" surfaces leave free; its w is 0 without one. The width
-  // is from 0 for a hole in them to 1 if they disappear.
-  static void SetSeenPoint(const hkvVec3* point, float width = 0.0f);
+  // "SeenPoint" is the end of the line of sight that "GivesWay" surfaces leave free; its w is 0 without one.
+  static void SetSeenPoint(const hkvVec3* point);
 
   // Per-object values, kept until they are set again
   static void SetWorldMatrix(const hkvMat4& matrix);                     // "World"

@@ -248,10 +248,7 @@ void VCompiledShaderPass::SendStates(const VSurfaceState* surface) const
     state.blend = QxRenderLoopHelper::GetDefaultBlendState(surface->transparency);
   if (surface && declaration.takesDepthWriteFromSurface)
     state.depthStencil.depthWrite = surface->writesDepth;
-  state.isCut = VIsViewCut();
-  // A camera behind a wall must not see the backs of other walls.
-  const bool showsBacks = surface && surface->isDoubleSided && !(state.isCut && surface->transparency == 0);
-  if (showsBacks && declaration.takesCullingFromSurface)
+  if (surface && declaration.takesCullingFromSurface && surface->isDoubleSided)
     state.rasterizer.culling = VCulling::None;
   if (VIsViewMirrored())
     state.rasterizer.culling = Mirror(state.rasterizer.culling);

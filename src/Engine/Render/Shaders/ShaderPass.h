@@ -47,7 +47,6 @@ enum VVertexStreamMask : unsigned int
   kStream_LightCoord = 0x8,
   kStream_Color = 0x10,
   kStream_Instance = 0x20,  // a per-vertex index, used by particles and light tiles
-  kStream_Anchor = 0x40,    // the position of the thing that the vertex belongs to
   kStream_BoneIndices = 0x80,
   kStream_BoneWeights = 0x100,
   kStream_Skinning = kStream_BoneIndices | kStream_BoneWeights
@@ -63,7 +62,7 @@ inline constexpr VVertexStreamInfo kVertexStreams[] = {
     {kStream_TexCoord, "VertexTexCoord", 2},     {kStream_Tangent, "VertexTangent", 3},
     {kStream_BoneIndices, "VertexBones", 4},     {kStream_BoneWeights, "VertexWeights", 5},
     {kStream_LightCoord, "VertexLightCoord", 6}, {kStream_Color, "VertexColor", 7},
-    {kStream_Instance, "VertexInstance", 8},     {kStream_Anchor, "VertexAnchor", 9},
+    {kStream_Instance, "VertexInstance", 8},
 };
 
 enum class VDrawnObject

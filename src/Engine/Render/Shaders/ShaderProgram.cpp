@@ -13,11 +13,11 @@ constexpr const char* kVersion = "#version 330 core\n";
 constexpr const char* kFirstLine = "#line 1\n";
 
 // The vertex shader's main is called by another main, which runs VERTEX_END. Without clip control, it also turns the
-// image upside down and converts the depth range. Shaders that know nothing of the cut plane are never cut.
+// image upside down and converts the depth range.
 constexpr const char* kWrapMain = "#define main StageMain\n";
 constexpr const char* kOuterMain =
     "#undef main\n"
-    "void main()\n{\ngl_ClipDistance[0]=1.;\nStageMain();\n"
+    "void main()\n{\nStageMain();\n"
     "#ifdef VERTEX_END\nVERTEX_END\n#endif\n";
 constexpr const char* kTurnPicture = "gl_Position.y=-gl_Position.y;gl_Position.z=2.*gl_Position.z-gl_Position.w;\n";
 

@@ -58,8 +58,7 @@ void AppendDefines(std::string& text, const VTechniqueConfig& config)
   }
 }
 
-constexpr const char* kAttributeTypes[] = {"vec3", "vec3", "vec2", "vec4",  "uvec4",
-                                           "vec4", "vec2", "vec4", "float", "vec3"};
+constexpr const char* kAttributeTypes[] = {"vec3", "vec3", "vec2", "vec4", "uvec4", "vec4", "vec2", "vec4", "float"};
 static_assert(std::size(kAttributeTypes) == std::size(kVertexStreams));
 
 void AppendAttributes(std::string& text)

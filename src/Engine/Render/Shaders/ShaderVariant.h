@@ -99,7 +99,6 @@ struct VObjectValues
 const VObjectValues& VGetObjectValues();
 void VSendViewValues();  // uploads the values if they have changed
 bool VIsViewMirrored();
-bool VIsViewCut();  // the camera has a cut plane
 inline constexpr const char* kViewBlockName = "ViewValues";
 inline constexpr unsigned int kViewBlockBinding = 0;
 extern const char* const kViewBlockText;  // GLSL declaration of the view's uniform block

@@ -76,7 +76,7 @@ bool IsReachedByRays(const VisRenderContext_cl& context, const hkvAlignedBBox& b
 {
   if (!context.GetViewFrustum().Overlaps(box))
     return false;
-  const hkvVec3 eye = context.GetCamera()->GetSightStart(box.GetCenter());
+  const hkvVec3& eye = context.GetCamera()->GetPosition();
   const hkvVec3 step = box.GetExtent() * 0.49f;
   constexpr float kOffsets[] = {0.0f, 1.0f, -1.0f};
   for (int i = 0; i < 27; ++i)

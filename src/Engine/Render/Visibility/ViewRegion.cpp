@@ -67,11 +67,10 @@ bool IsNear(const hkvVec3& eye, const Polygon& polygon)
 class VViewRegion::Walk
 {
 public:
-  Walk(std::vector<Room>& rooms, const hkvVec3& eye, bool passesCovers, bool isPushed)
+  Walk(std::vector<Room>& rooms, const hkvVec3& eye, bool passesCovers)
       : m_Rooms(rooms),
         m_Eye(eye),
-        m_PassesCovers(passesCovers),
-        m_IsPushed(isPushed)
+        m_PassesCovers(passesCovers)
   {}
 
   void Enter(VisVisibilityZone_cl* zone, const VisFrustum_cl& view)
@@ -110,24 +109,14 @@ private:
     for (const VisFrustum_cl::Plane& plane : view.GetPlanes())
       opening = CutAtPlane(opening, plane);
     if (opening.size() >= 3)
-      Enter(next, m_IsPushed ? view : MakeFrustum(m_Eye, opening));
+      Enter(next, MakeFrustum(m_Eye, opening));
   }
 
   std::vector<Room>& m_Rooms;
   const hkvVec3 m_Eye;
   const bool m_PassesCovers;
-  const bool m_IsPushed;  // portals may be seen elsewhere
   std::vector<VisVisibilityZone_cl*> m_Way;
 };
-
-// Makes the frustum contain also what the camera pushes into it.
-void VViewRegion::WidenFrustum(const hkvVec3& pushBack)
-{
-  std::vector<VisFrustum_cl::Plane> planes(m_Frustum.GetPlanes().begin(), m_Frustum.GetPlanes().end());
-  for (VisFrustum_cl::Plane& plane : planes)
-    plane.distance += std::min(plane.normal.Dot(pushBack), 0.0f);
-  m_Frustum.SetPlanes(std::move(planes));
-}
 
 void VViewRegion::Update(const VisRenderContext_cl& context)
 {
@@ -136,16 +125,13 @@ void VViewRegion::Update(const VisRenderContext_cl& context)
   m_VisibleZones.clear();
   const IVisSceneManager_cl* scene = Vision::GetSceneManager();
   std::vector<VisVisibilityZone_cl*> startZones;
-  const VisContextCamera_cl& camera = *context.GetCamera();
-  const hkvVec3 pushBack = camera.GetPushBack();
   if (scene && !context.IsOrthographic())
-    scene->FindVisibilityZones(camera.GetPosition() - pushBack, startZones);
-  WidenFrustum(pushBack);
+    scene->FindVisibilityZones(context.GetCamera()->GetPosition(), startZones);
   m_HasRooms = !startZones.empty();
 
   // Shadow views look through closed doors, because a shadow map may still be used when a door opens.
   const bool isShadowView = context.GetReferenceContext();
-  Walk walk(m_Rooms, camera.GetPosition(), isShadowView, !pushBack.IsZero());
+  Walk walk(m_Rooms, context.GetCamera()->GetPosition(), isShadowView);
   for (VisVisibilityZone_cl* zone : startZones)
     walk.Enter(zone, m_Frustum);
   if (m_HasRooms)

@@ -20,7 +20,6 @@ private:
   };
   class Walk;
 
-  void WidenFrustum(const hkvVec3& pushBack);
   const Room* FindRoom(const VisVisibilityZone_cl* zone) const;
 
   VisFrustum_cl m_Frustum;

@@ -12,7 +12,6 @@ namespace
 // These flags tell which data the vertices have.
 constexpr uint32_t kHasLightmapCoords = 1;
 constexpr uint32_t kHasBones = 2;
-constexpr uint32_t kHasAnchors = 4;
 
 constexpr const char* kMeshChunk = "MESH";
 constexpr const char* kSkeletonChunk = "MODL";
@@ -20,7 +19,7 @@ constexpr const char* kSkeletonChunk = "MODL";
 size_t GetVertexSize(uint32_t flags)
 {
   return sizeof(VMeshVertex) + (flags & kHasLightmapCoords ? sizeof(hkvVec2) : 0) +
-         (flags & kHasBones ? sizeof(VBoneWeights) : 0) + (flags & kHasAnchors ? sizeof(hkvVec3) : 0);
+         (flags & kHasBones ? sizeof(VBoneWeights) : 0);
 }
 
 void ExchangeSubmesh(VArchive& archive, VSubmeshData& submesh)
@@ -61,8 +60,7 @@ bool HasSoundBones(const VMeshData& mesh)
 
 void VMeshData::Serialize(VArchive& archive)
 {
-  uint32_t flags = (lightmapCoords.empty() ? 0 : kHasLightmapCoords) | (boneWeights.empty() ? 0 : kHasBones) |
-                   (anchors.empty() ? 0 : kHasAnchors);
+  uint32_t flags = (lightmapCoords.empty() ? 0 : kHasLightmapCoords) | (boneWeights.empty() ? 0 : kHasBones);
   archive.Exchange(boundingBox.m_vMin, boundingBox.m_vMax);
   archive.Exchange(flags);
   ExchangeSubmeshes(archive);
@@ -89,7 +87,6 @@ void VMeshData::ExchangeVertices(VArchive& archive, uint32_t flags)
   vertices.resize(count);
   lightmapCoords.resize(flags & kHasLightmapCoords ? count : 0);
   boneWeights.resize(flags & kHasBones ? count : 0);
-  anchors.resize(flags & kHasAnchors ? count : 0);
   for (size_t i = 0; i < count; ++i)
   {
     archive.ExchangeRaw(&vertices[i], sizeof(VMeshVertex));
@@ -97,8 +94,6 @@ void VMeshData::ExchangeVertices(VArchive& archive, uint32_t flags)
       archive.ExchangeRaw(&lightmapCoords[i], sizeof(hkvVec2));
     if (!boneWeights.empty())
       archive.ExchangeRaw(&boneWeights[i], sizeof(VBoneWeights));
-    if (!anchors.empty())
-      archive.ExchangeRaw(&anchors[i], sizeof(hkvVec3));
   }
 }
 
@@ -110,8 +105,8 @@ bool VMeshData::IsSound() const
   for (const VSubmeshData& submesh : submeshes)
     usedIndices += submesh.indexCount;
   return boundingBox.m_vMin.IsValid() && boundingBox.m_vMax.IsValid() && std::ranges::all_of(vertices, IsFinite) &&
-         std::ranges::all_of(anchors, &hkvVec3::IsValid) && usedIndices <= indices.size() &&
-         std::ranges::all_of(submeshes, isInside) && std::ranges::all_of(indices, isVertex);
+         usedIndices <= indices.size() && std::ranges::all_of(submeshes, isInside) &&
+         std::ranges::all_of(indices, isVertex);
 }
 
 static const VChunk* FindChunk(const std::vector<VChunk>& chunks, const char* id)

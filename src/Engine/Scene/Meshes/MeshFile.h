@@ -52,10 +52,7 @@ public:
   hkvAlignedBBox boundingBox;  // the creator of the mesh must set it
   std::vector<VSubmeshData> submeshes;
   std::vector<VMeshVertex> vertices;
-  std::vector<hkvVec2> lightmapCoords;  // one for each vertex, or empty
-  // One for each vertex, or empty: the position of the thing that the vertex belongs to. The player's camera moves
-  // things as a whole, but stretches walls and floors, whose vertices have anchors of their own.
-  std::vector<hkvVec3> anchors;
+  std::vector<hkvVec2> lightmapCoords;    // one for each vertex, or empty
   std::vector<VBoneWeights> boneWeights;  // one for each vertex, or empty
   std::vector<uint32_t> indices;          // three for each triangle
   VSkeletonData skeleton;                 // stored in a chunk of its own; most meshes have no bones

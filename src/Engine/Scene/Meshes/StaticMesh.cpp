@@ -85,7 +85,6 @@ void VisStaticMeshInstance_cl::VisStaticMeshInstance_BuildVarList(VARIABLE_LIST&
 {
   list.Add<&VisStaticMeshInstance_cl::m_CollisionBitmask>("CollisionMask", "65535", "What runs into it; 0 for nothing");
   list.Add<&VisStaticMeshInstance_cl::m_IsBackdrop>("Backdrop", "FALSE", "Not hidden by the rooms that it overlaps");
-  list.Add<&VisStaticMeshInstance_cl::m_GivesWay>("GivesWay", "FALSE", "The player's camera passes through it");
   list.AddWithoutMember("LightmapTexture", "", "Baked light", "", VULPTYPE_TEXTURE_FILE);
 }
 
@@ -106,7 +105,7 @@ void VisStaticMeshInstance_cl::Serialize(VArchive& archive)
   hkvMat4 transform = m_Transform;
   archive.Exchange(model, lightmap);
   archive.ExchangeRaw(transform.m, sizeof transform.m);
-  archive.Exchange(m_VisibleBitmask, m_CollisionBitmask, m_CollisionBehavior, m_CastsShadows, m_IsBackdrop, m_GivesWay);
+  archive.Exchange(m_VisibleBitmask, m_CollisionBitmask, m_CollisionBehavior, m_CastsShadows, m_IsBackdrop);
   if (archive.IsSaving())
     return;
   if (!model.IsEmpty())

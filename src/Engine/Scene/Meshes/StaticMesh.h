@@ -101,7 +101,6 @@ public:
   VStaticGeometryType m_GeometryType = VStaticGeometryType::Mesh;
   bool m_CastsShadows = true;
   bool m_IsBackdrop = false;  // distant scenery that portal culling never hides
-  bool m_GivesWay = false;    // solid, but not for the player's camera
 
 protected:
   void LeaveScene() override;

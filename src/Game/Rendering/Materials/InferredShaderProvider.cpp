@@ -262,8 +262,7 @@ bool InferredShaderProvider::AssignInitialTechnique(VisSurface_cl& surface, cons
       FindTechnique(*effect, surface, material,
                     {{"BLENDING_PREMULTIPLIEDALPHA", isTransparent && isPremultiplied},
                      {"FADES", !surface.GetMesh() || surface.GetMesh()->IsDynamic()},
-                     {"GIVES_WAY", material.GetBoolParam("GivesWay", false)},
-                     {"STANDS_FREE", material.GetBoolParam("StandsFree", false)},  // other level geometry never fades
+                     {"GIVES_WAY", material.GetBoolParam("GivesWay", false)},  // other level geometry never fades
                      {"VMATERIAL_NORMALMAP", surface.GetTexture(VSurfaceTexture::Normal) && !isFlat},
                      {"VMATERIAL_CUBE_REFLECTION", isTransparent && material.m_Reflection.isOn}});
   if (!technique)

@@ -4,7 +4,6 @@
 #include "Tools/Textures/Noise.h"
 
 #include <cmath>
-#include <span>
 
 namespace
 {
@@ -51,17 +50,6 @@ void AddVault(Shape& shape, float radius, float springing, int ribs)
   shape.Ring(Finish::Brass, {0, 0, top - 2}, {1, 0, 0}, {0, 1, 0}, kEye + 3, 9, 40);
 }
 
-void AddPilaster(Shape& shape, float height)
-{
-  const size_t firstVertex = shape.vertices.size();
-  shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
-  shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
-  shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
-  shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
-  for (ShapeVertex& vertex : std::span(shape.vertices).subspan(firstVertex))
-    vertex.anchor = shape.ToWorld({20, 0, 0});  // behind the wall, so that a camera there never sees its back
-}
-
 void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and height of the wall
 {
   constexpr int kBays = 12;
@@ -74,7 +62,12 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
   shape.Around(
       kBays,
       [&] {
-        shape.At({radius, 0, 0}, 0, [&] { shape.GivingWay([&] { AddPilaster(shape, height); }); });
+        shape.At({radius, 0, 0}, 0, [&] {
+          shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
+          shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
+          shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
+          shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
+        });
       },
       180.0f / kBays);
   // The pipes in front of the pilasters.

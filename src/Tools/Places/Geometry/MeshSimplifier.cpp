@@ -192,10 +192,5 @@ uint32_t MeshSimplifier::MoveTo(Place place, uint32_t index)
   m_Mesh.vertices.push_back(vertex);
   if (!m_Mesh.lightmapCoords.empty())
     m_Mesh.lightmapCoords.push_back(hkvVec2(m_Mesh.lightmapCoords[index]));
-  if (!m_Mesh.anchors.empty())
-  {
-    const hkvVec3 anchor = m_Mesh.anchors[index];
-    m_Mesh.anchors.push_back(anchor == m_Mesh.vertices[index].position ? position : anchor);
-  }
   return moved->second;
 }

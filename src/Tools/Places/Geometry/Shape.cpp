@@ -97,10 +97,10 @@ void Shape::UpTo(float distance, const Build& build)
   m_Reach = outer;
 }
 
-void Shape::GivingWay(const Build& build, GivesWay kind)
+void Shape::GivingWay(const Build& build)
 {
-  const GivesWay outer = m_GivesWay;
-  m_GivesWay = std::max(outer, kind);  // thin parts of something that stands free disappear with it
+  const bool outer = m_GivesWay;
+  m_GivesWay = true;
   build();
   m_GivesWay = outer;
 }
@@ -323,8 +323,8 @@ void Shape::SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& 
   const uint32_t first = static_cast<uint32_t>(solidVertices.size());
   for (const hkvVec3& point : {corner, corner + right, corner + right + up, corner + up})
     solidVertices.push_back(m_Frame.ToWorld(point));
-  solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0, m_GivesWay});
-  solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0, m_GivesWay});
+  solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0});
+  solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0});
 }
 
 void Shape::AddSolidOf(const Shape& other)
@@ -373,7 +373,7 @@ void Shape::SolidDisc(Finish finish, float radius, float height)
   for (const hkvVec3& point : ring)
     solidVertices.push_back(m_Frame.ToWorld(point));
   for (uint32_t i = 1; i + 1 < ring.size(); ++i)
-    solidTriangles.push_back({{first, first + i, first + i + 1}, finish, 0, m_GivesWay});
+    solidTriangles.push_back({{first, first + i, first + i + 1}, finish, 0});
 }
 
 void Shape::SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight)
@@ -388,8 +388,8 @@ void Shape::SolidBasin(Finish finish, float radius, float height, float rimWidth
     const uint32_t first = static_cast<uint32_t>(solidVertices.size());
     for (const hkvVec3& point : {outside[i], outside[next], inside[next], inside[i]})
       solidVertices.push_back(m_Frame.ToWorld(point + up));
-    solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0, m_GivesWay});
-    solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0, m_GivesWay});
+    solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0});
+    solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0});
   }
   SolidDisc(ground, radius - rimWidth, groundHeight);
 }

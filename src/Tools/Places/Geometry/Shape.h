@@ -16,9 +16,8 @@ struct ShapeVertex
   hkvVec3 normal;
   hkvVec4 tangent;
   hkvVec2 texCoord;
-  int chart = -1;                 // index of the vertex's lightmap chart
-  hkvVec2 lightPlace;             // coordinates in that chart, 0..1
-  std::optional<hkvVec3> anchor;  // see VMeshData; by default, its own position
+  int chart = -1;      // index of the vertex's lightmap chart
+  hkvVec2 lightPlace;  // coordinates in that chart, 0..1
 };
 
 // A lightmap chart: a grid of samples over a surface, with the outer ones on its border.
@@ -45,20 +44,12 @@ struct ShapeJoint
   hkvVec3 direction;  // direction of the bone's x axis
 };
 
-// Tells how a thing makes room for the player's camera, which passes through everything but Never.
-enum class GivesWay : uint8_t
-{
-  Never,
-  Thin,  // it gets a hole where it would hide the avatar
-  Free   // it stands free, and disappears wholly while it hides the avatar
-};
-
 struct ShapeTriangle
 {
   uint32_t vertices[3];
   Finish finish;
-  uint8_t reach;  // draw distance in units of 5 m; 0 for no limit
-  GivesWay givesWay = GivesWay::Never;
+  uint8_t reach;          // draw distance in units of 5 m; 0 for no limit
+  bool givesWay = false;  // see Shape::GivingWay
 };
 
 // The cross-section of a moulding or a lathed piece.
@@ -89,7 +80,8 @@ public:
   void Mirrored(const Build& build);  // builds the content twice, the second time rotated by 180 degrees
   void Around(int count, const Build& build, float start = 0);  // builds count copies evenly around the z axis
   void UpTo(float distance, const Build& build);                // builds details that are culled beyond the distance
-  void GivingWay(const Build& build, GivesWay kind = GivesWay::Thin);
+  // Builds thin things that the player's camera passes through. They fade where they would hide the avatar.
+  void GivingWay(const Build& build);
 
   // Flat
   void Rectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up,
@@ -161,5 +153,5 @@ private:
 
   Frame m_Frame;
   uint8_t m_Reach = 0;
-  GivesWay m_GivesWay = GivesWay::Never;
+  bool m_GivesWay = false;
 };

@@ -35,10 +35,10 @@ VSubmeshData MakeSubmesh(Finish finish, uint8_t reach)
 }
 
 // Adds the part of the name that selects the material of things that give way to the camera.
-std::string MakeYieldingName(Finish finish, GivesWay kind)
+std::string MakeThinName(Finish finish)
 {
   std::string name = GetFinishData(finish).surfaceName;
-  return name.insert(name.find('_'), kind == GivesWay::Free ? "_free" : "_thin");
+  return name.insert(name.find('_'), "_thin");
 }
 
 class MeshMaker
@@ -49,7 +49,7 @@ public:
   void Add(const Shape& shape, const std::vector<uint32_t>& triangles)
   {
     // Makes one submesh for each combination of finish, reach and whether it gives way.
-    std::map<std::tuple<Finish, uint8_t, GivesWay>, std::vector<uint32_t>> groups;
+    std::map<std::tuple<Finish, uint8_t, bool>, std::vector<uint32_t>> groups;
     for (const uint32_t number : triangles)
     {
       const ShapeTriangle& triangle = shape.triangles[number];
@@ -60,8 +60,8 @@ public:
     {
       const auto& [finish, reach, givesWay] = group;
       StartSubmesh(finish, reach);
-      if (givesWay != GivesWay::Never)
-        mesh.submeshes.back().surfaceName = MakeYieldingName(finish, givesWay);
+      if (givesWay)
+        mesh.submeshes.back().surfaceName = MakeThinName(finish);
       for (const uint32_t number : members)
       {
         const uint32_t* corners = shape.triangles[number].vertices;
@@ -110,14 +110,12 @@ public:
     }
   }
 
-  void AddSolid(const Shape& shape, bool givesWay, const std::function<std::string(const hkvVec3& point)>& getEcho)
+  void AddSolid(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
   {
     constexpr float kNeverDrawn = 0.1f;
     std::map<std::pair<Finish, std::string>, std::vector<const ShapeTriangle*>> groups;
     for (const ShapeTriangle& triangle : shape.solidTriangles)
     {
-      if ((triangle.givesWay != GivesWay::Never) != givesWay)
-        continue;
       hkvVec3 center;
       for (const uint32_t vertex : triangle.vertices)
         center += shape.solidVertices[vertex] / 3;
@@ -148,9 +146,6 @@ private:
   {
     mesh.submeshes.push_back(MakeSubmesh(finish, reach));
     mesh.submeshes.back().firstIndex = static_cast<uint32_t>(mesh.indices.size());
-    const hkvVec2 tile = GetTileSize(finish);
-    if (m_Light)
-      mesh.submeshes.back().userData += FormatString(";TextureDensity=%g,%g", 1 / tile.x, 1 / tile.y);
   }
   void EndSubmesh()
   {
@@ -162,10 +157,7 @@ private:
     mesh.vertices.push_back({vertex.position, vertex.normal, vertex.tangent, vertex.texCoord});
     mesh.boundingBox.ExpandToInclude(vertex.position);
     if (m_Light)
-    {
       mesh.lightmapCoords.push_back(m_Light->GetTexCoord(vertex));
-      mesh.anchors.push_back(vertex.anchor.value_or(vertex.position));
-    }
   }
 
   const BakedLight* m_Light;
@@ -190,10 +182,9 @@ VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles, c
   return std::move(maker.mesh);
 }
 
-VMeshData MakeSolidMesh(const Shape& shape, bool givesWay,
-                        const std::function<std::string(const hkvVec3& point)>& getEcho)
+VMeshData MakeSolidMesh(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho)
 {
   MeshMaker maker(nullptr);
-  maker.AddSolid(shape, givesWay, getEcho);
+  maker.AddSolid(shape, getEcho);
   return std::move(maker.mesh);
 }

@@ -12,5 +12,4 @@ VMeshData MakeMesh(const Shape& shape, const std::vector<uint32_t>* triangles = 
 
 // Converts a shape's collision geometry to a mesh that is never drawn. Its surfaces are named after their material and
 // the echo of their room, such as "wood_hall".
-VMeshData MakeSolidMesh(const Shape& shape, bool givesWay,
-                        const std::function<std::string(const hkvVec3& point)>& getEcho);
+VMeshData MakeSolidMesh(const Shape& shape, const std::function<std::string(const hkvVec3& point)>& getEcho);

@@ -59,7 +59,6 @@ TEST_F(MeshFileTest, GivesBackWhatWasWritten)
 {
   VMeshData mesh = MakeTwoTriangles();
   mesh.lightmapCoords = {{0, 0}, {0.5f, 0}, {0.5f, 0.25f}, {0, 0.25f}};
-  mesh.anchors = {{1, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 0, 0}};
   mesh.boneWeights.resize(4);
   mesh.boneWeights[1] = {{3, 4, 0, 0}, {200, 55, 0, 0}};
   ASSERT_TRUE(Load(MakeMeshFile(mesh)));
@@ -69,7 +68,6 @@ TEST_F(MeshFileTest, GivesBackWhatWasWritten)
   EXPECT_EQ(m_Mesh.vertices[2].position, mesh.vertices[2].position);
   EXPECT_EQ(m_Mesh.vertices[3].tangent, mesh.vertices[3].tangent);
   EXPECT_EQ(m_Mesh.lightmapCoords, mesh.lightmapCoords);
-  EXPECT_EQ(m_Mesh.anchors, mesh.anchors);
   EXPECT_EQ(m_Mesh.boneWeights[1].weights[1], 55);
   ASSERT_EQ(m_Mesh.submeshes.size(), 2u);
   EXPECT_EQ(m_Mesh.submeshes[0].userData, "base=gold;GlowColor=1,0,0");

@@ -136,37 +136,6 @@ TEST_F(SurfaceShadersTest, ThinThingsGiveWayBetweenTheCameraAndTheAvatar)
   }
 }
 
-TEST_F(SurfaceShadersTest, WhatTheCameraCutsAwayHidesNothing)
-{
-  VisContextCamera_cl& camera = *GetNode().GetViewContext()->GetCamera();
-  AddStatic(MakeWall(300), {"emis", "GlowColor=1,0,0"});
-  AddStatic({{100, -20, -20}, {110, 20, 20}}, {"plaster"});
-  AddEntity({150, 0, 0}, 50, {"plaster"});
-  for (const auto& [start, count] : {std::pair(0.0f, 0), {200.0f, 64}, {310.0f, 0}})
-  {
-    camera.SetCutPlane({1.0f, 0.0f, 0.0f, -start});
-    EXPECT_EQ(CountRedPixels(), count) << start;
-  }
-  camera.SetCutPlane(VisContextCamera_cl::kNoCut);
-}
-
-// A gap beside the wall would show the sky, or other rooms.
-TEST_F(SurfaceShadersTest, TheRoomSurroundsACameraThatStandsBehindItsWall)
-{
-  VisContextCamera_cl& camera = *GetNode().GetViewContext()->GetCamera();
-  AddStatic({{150, -400, -200}, {900, 400, 200}}, {.name = "plaster", .isRoom = true});
-  camera.SetCutPlane({1.0f, 0.0f, 0.0f, -170.0f});
-  for (float yaw = 0.0f; yaw < 360.0f; yaw += 45.0f)
-  {
-    camera.SetRotationMatrix(hkvEulerUtil::ConvertEulerToMat3_Deg(yaw, 0.0f, 0.0f));
-    DrawFrames();
-    for (const int x : {5, kMiddleX / 2, kMiddleX, kWidth - 5})
-      for (const int y : {5, kMiddleY, kHeight - 5})
-        EXPECT_LT(ReadTexel(*GetNode().GetLinearDepth(), x, y).x, 1.0f) << yaw << " degrees, " << x << " " << y;
-  }
-  camera.SetCutPlane(VisContextCamera_cl::kNoCut);
-}
-
 TEST_F(SurfaceShadersTest, TwoSidedSurfacesAreLitFromTheSideThatIsSeen)
 {
   AddStatic({{-300, -300, -300}, {300, 300, 300}}, {"plaster"});  // the camera is inside
