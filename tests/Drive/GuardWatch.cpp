@@ -375,6 +375,16 @@ static void SendGuard(const ConsoleArgs& args)
                            .AsChar());
 }
 
+// Passes the guard's debug ID, which changes with the level, to a console command for guards.
+static void AskGuard(const ConsoleArgs& args)
+{
+  const auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1)));
+  if (!guard)
+    return ConsolePrint("%s: there is no guard %s", args.GetString(0), args.GetString(1));
+  ExecuteCommandLine(
+      FormatString("%s %i %s", args.GetString(2), guard->GetAI()->GetContext().number, args.GetString(3)).AsChar());
+}
+
 static void MeetGuard(const ConsoleArgs& args)
 {
   if (const auto* guard = VCast<Enemy>(ResolveObjectReference(args.GetString(1))))
@@ -394,6 +404,7 @@ void RegisterGuardCommands()
 {
   new AvatarCommand("drive_guard", "KEY MODEL X Y Z YAW: put a guard there", SpawnGuard);
   new AvatarCommand("guards_send", "GUARD X Y Z [SPEED]: that is his post now", SendGuard);
+  new AvatarCommand("guards_ask", "GUARD COMMAND [ARGUMENT]: call a command that takes his debug ID", AskGuard);
   new AvatarCommand("guards_meet", "GUARD: the avatar steps before his eyes", MeetGuard);
   new AvatarCommand("guards_where", "GUARD X Y Z: print whether he is there", PrintDistance);
   new AvatarCommand("guards_show", "print what each guard does", [](const ConsoleArgs&) { GuardWatch::PrintGuards(); });

@@ -26,8 +26,7 @@ static void ListAIDetails(const ConsoleArgs& args, bool onlyCurrentZone)
                args.GetString(0));
 }
 
-// The parameters of "AI_TestAction" and "AI_TestCondition": "<command> <AI> <name> [key value]..." An AI goes by its
-// unique debug ID or by its object's key, which stays the same when the level changes.
+// The parameters of "AI_TestAction" and "AI_TestCondition": "<command> <unique debug ID> <name> [key value]..."
 
 static AIBTParamDict ReadTestParameters(const ConsoleArgs& args)
 {

@@ -45,12 +45,10 @@ const AIVector<AIInstance*>& AIInstance::GetAll()
   return GetInstances();
 }
 
-AIInstance* AIInstance::Find(const VString& name)
+AIInstance* AIInstance::Find(const VString& debugID)
 {
-  const auto found = std::ranges::find_if(GetInstances(), [&](const AIInstance* ai) {
-    const AIContext& context = ai->GetContext();
-    return name == FormatString("%i", context.number) || name.EqualsI(context.enemy->GetObjectKey());
-  });
+  const auto found = std::ranges::find_if(
+      GetInstances(), [&](const AIInstance* ai) { return debugID == FormatString("%i", ai->GetContext().number); });
   return found == GetInstances().end() ? nullptr : *found;
 }
 
@@ -289,9 +287,6 @@ void AIInstance::UpdateThreat()
 
 void AIInstance::UpdateLineOfFire(bool isActive)
 {
-  // The first result comes after the first decision, in which the guard must not run off to find a place to shoot from.
-  if (m_Knowledge.events[kAIEventType_JustBecameFullyAwareOfAvatar] && m_Knowledge.seen.threatEntity)
-    m_Knowledge.lineOfFire = {m_Sensor.GetEyePosition(), m_Knowledge.seen.threatSensedPos, true};
   if (!m_LineOfFireJob)
   {
     if (!isActive || !m_Knowledge.believedThreat.isKnown)

@@ -54,7 +54,7 @@ public:
                    float& full360Radius) const override;
   void PrintDetails() const;  // writes to the console
   static const AIVector<AIInstance*>& GetAll();
-  static AIInstance* Find(const VString& name);  // finds a guard by its debug ID or its object's key; may be null
+  static AIInstance* Find(const VString& debugID);  // may be null
 
 private:
   // A touch by the avatar. The guard reacts to it after a short delay.

@@ -128,7 +128,6 @@ void VaelGame::Update()
     m_CheatMenu = nullptr;
   UpdateSkipRequest(realSeconds);
   UpdateTimeScale(realSeconds);
-  m_GraceTime = std::max(0.0f, m_GraceTime - seconds);
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
   m_CinematicDialog.holdTime = std::max(0.0f, m_CinematicDialog.holdTime - realSeconds);
   GrannyFileCache::UpdatePendingJobs();
@@ -229,7 +228,6 @@ void VaelGame::OnFirstBlockPushed(BlockKind kind)
 
 void VaelGame::OnLastBlockPopped(BlockKind kind)
 {
-  constexpr float kGraceAfterScene = 4.0f;  // seconds; the picture may still be fading in
   if (kind == BlockKind::CameraManager)
     m_CameraManager->TakeOver();
   if (kind == BlockKind::Gui && GetPlayGameMode())
@@ -238,10 +236,7 @@ void VaelGame::OnLastBlockPopped(BlockKind kind)
     m_AwarenessRadar->m_IsEnabled = true;
   }
   if (kind == BlockKind::Borders)
-  {
-    m_GraceTime = kGraceAfterScene;
     GetGameModeManager()->FindMode<PlayGameMode>()->HideLetterbox();  // in all modes, or the bars might stay forever
-  }
 }
 
 // Camera
@@ -352,7 +347,6 @@ void VaelGame::OnSceneUnloaded()
   if (IsBlocked(BlockKind::Borders))
     OnLastBlockPopped(BlockKind::Borders);
   m_Blocks = {};
-  m_GraceTime = 0.0f;
   ++m_SceneNumber;  // the owners of blocks that have just been removed won't remove others
   m_SkipRequest = SkipRequest::None;
   m_IsSkipBlocked = false;

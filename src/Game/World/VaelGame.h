@@ -101,11 +101,6 @@ public:
   int GetBlockCount(BlockKind kind) const { return m_Blocks[static_cast<size_t>(kind)]; }
   bool IsBlocked(BlockKind kind) const { return GetBlockCount(kind) > 0; }
 
-  // Just after a scene between black bars, the player looks round. Until the grace period ends, enemies hold their
-  // fire.
-  bool IsGracePeriod() const { return m_GraceTime > 0.0f; }
-  float m_GraceTime = 0.0f;  // in seconds; stored in saved games
-
   // While the player's camera is attached, it follows the avatar. These functions do nothing if there is no avatar.
   void AttachPlayerCamera();
   void DetachPlayerCamera();

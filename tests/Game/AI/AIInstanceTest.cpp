@@ -55,7 +55,6 @@ TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
   const float first = GetSecondsUntilAware(bill);
   EXPECT_GT(first, 0.3f);
   EXPECT_LT(first, 3.5f);
-  EXPECT_TRUE(GetKnowledge(bill).lineOfFire.found) << "the guard would run off to find a place to shoot from";
   ShowIntruder(0.1f);
   EXPECT_TRUE(GetKnowledge(bill).believedThreat.isKnown);
   EXPECT_TRUE(IsCloseTo(GetKnowledge(bill).believedThreat.position, {500, 500, 0}, 1.0f));

@@ -211,20 +211,10 @@ static void UpdateCoverUsageFlags(AIContext& context)
     location.coverUsageFlags = AITraceToTargetBody(*spot, threat.position, threat.height);
 }
 
-// A guard who comes to himself also feels the avatar beside him.
 static void EventConfuseFinishedAfterAbortedDrain(AIContext& context)
 {
-  constexpr float kArmsLength = 140.0f;
-  AIKnowledge& knowledge = *context.knowledge;
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (context.enemy->WasDrainAborted())
-    knowledge.events[kAIEventType_ConfuseFinishedAfterAbortedDrain] = true;
-  else if (avatar && avatar->IsAlive() &&
-           avatar->GetPosition().GetDistanceTo(context.enemy->GetPosition()) < kArmsLength)
-  {
-    knowledge.touchPosition = avatar->GetPosition();
-    knowledge.events[kAIEventType_TouchedByAvatar] = true;
-  }
+    context.knowledge->events[kAIEventType_ConfuseFinishedAfterAbortedDrain] = true;
 }
 
 static void DisableControllerCollision(AIContext& context)

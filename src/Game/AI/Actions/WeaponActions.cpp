@@ -151,7 +151,7 @@ public:
       return kAIActionStatus_Succeeded;
     if (m_ShotsLeft <= 0)
       return IsShootClipActive() ? kAIActionStatus_Running : kAIActionStatus_Succeeded;
-    if (m_Context.zone->clock < m_NextShotTime || IsWaitingForTrigger() || VaelGame::Get()->IsGracePeriod())
+    if (m_Context.zone->clock < m_NextShotTime || IsWaitingForTrigger())
       return kAIActionStatus_Running;
     const bool isNewBurst = m_ShotsLeft % weapon->GetDef().numShotsPerBurst == 0;
     if (!isNewBurst || !m_Context.enemy->IsShooting())

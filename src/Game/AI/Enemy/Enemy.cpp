@@ -280,16 +280,7 @@ void Enemy::UpdateAI(bool runsAI)
     else
       cutscenes.CapturePending();
   }
-  HoldStill(cutscenes);
   UpdateCorpseStimuli();
-}
-
-// Stops a walking guard while a tutorial or a scene blocks the AI. Otherwise he would walk up to an avatar who can't
-// act. Those whom a cutscene leads walk on.
-void Enemy::HoldStill(const EnemyCutsceneLinks& cutscenes)
-{
-  if (VaelSteerer* steerer = GetSteerer(this))
-    steerer->SetPaused(VaelGame::Get()->IsBlocked(BlockKind::Ai) && cutscenes.IsAcceptedEmpty());
 }
 
 // The upper body has a layer of its own only while it moves differently from the legs.

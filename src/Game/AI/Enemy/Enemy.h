@@ -189,7 +189,6 @@ private:
   void ApplyTechLevelValues();
   void ReleaseAI();
   void UpdateAI(bool runsAI);
-  void HoldStill(const EnemyCutsceneLinks& cutscenes);
   void UpdateUpperBodyLayer();
   void UpdateRemainingPathLength();
 

@@ -85,8 +85,7 @@ void Enemy::ShowAIStateEffect(AIStateEffect effect)
 
 void Enemy::UpdateAIStateEffects()
 {
-  constexpr float kGrowthRate = 1.0f;       // change of scale per second
-  constexpr float kWonderingScale = 0.55f;  // the mark of a guard who is certain is larger
+  constexpr float kGrowthRate = 1.0f;  // change of scale per second
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
   if (m_AwareMark.effect && m_AIInstance)
     m_AwareMark.effect->SetColor(GetAwarenessColor(m_AIInstance->GetContext().knowledge->avatarAwareness));
@@ -99,9 +98,7 @@ void Enemy::UpdateAIStateEffects()
     if (!mark.effect)
       continue;
     const bool isActive = kind == m_AIStateEffect;
-    const bool isWondering = kind == AIStateEffect::Aware && !(m_AIInstance && m_AIInstance->IsFullyAware());
-    const float fullScale = isWondering ? kWonderingScale : 1.0f;
-    const float scale = std::clamp(mark.scale + (isActive ? change : -change), 0.0f, fullScale);
+    const float scale = std::clamp(mark.scale + (isActive ? change : -change), 0.0f, 1.0f);
     if (scale != mark.scale)
     {
       mark.scale = scale;

@@ -278,33 +278,18 @@ void AISensor::UpdateRecord(const AIStimulusInstance& stimulus)
     record->motion = character->GetRagdollSpineVelocity();
 }
 
-// After a scene, the player has just got his controls back, looks round, and needs time to hide. So a guard notices
-// nothing at first, and only wonders for a moment more, even if he had almost recognised the avatar before the scene.
-static float GetHighestAwareness()
-{
-  constexpr float kSecondsOfWondering = 1.5f;  // at the end of the grace period
-  constexpr float kWondering = 0.4f;
-  const VaelGame& game = *VaelGame::Get();
-  if (!game.IsGracePeriod())
-    return 1.0f;
-  return game.m_GraceTime > kSecondsOfWondering ? 0.0f : kWondering;
-}
-
 void AISensor::UpdateAwareness(AIStimulusType type, int minStimuli, ptrdiff_t allStimuli)
 {
-  const float limit = type == kAIStimulus_AvatarVisible ? GetHighestAwareness() : 1.0f;
   const int counted = std::max(minStimuli - 1, 0);
   for (AISenseRecord& record : m_Records)
   {
     if (record.stimulusDef->type != type)
       continue;
-    const float highest = record.awareness < 1.0f ? limit : 1.0f;
-    record.awareness = std::min(record.awareness, highest);
     if (record.numSensesInSequence >= minStimuli)
     {
       const float share =
           static_cast<float>(record.numSensesInSequence - counted) / static_cast<float>(allStimuli - counted);
-      record.awareness = std::min(record.awareness + share * record.awarenessGain, highest);
+      record.awareness = std::min(record.awareness + share * record.awarenessGain, 1.0f);
       record.cooldownDelay = m_Config.AwarenessCooldownDelay;
       continue;
     }

@@ -54,7 +54,7 @@ void DrawSteeredPath(const VisPath_cl& path, VColorRef color)
 void VaelSteerer::Think()
 {
   const float seconds = Vision::GetTimer()->GetTimeDifference();
-  if (!IsBusy() || m_IsPaused || seconds == 0.0f)
+  if (!IsBusy() || seconds == 0.0f)
     return;
 
   const VProfilingScope profiling(GetSteeringProfiling().think);

@@ -124,7 +124,7 @@ void VaelSteerer::ExchangeMove()
   ExchangeAll(m_IsEndFacingApplied, m_IsFirstStep, m_WasLocked, m_HasLockStarted);
   ExchangeAll(m_SpeedFactor, m_AppliedVelocity, m_IsOnPath, m_OffPathTime, m_StuckTime, m_WasStuck, m_Displacement,
               m_PreviousPosition, m_ArrivalRadiusSquared);
-  ExchangeAll(m_AvoidsOthers, m_IsPaused, m_HandsOver, m_HasHandedOver, m_PendingDestination, m_HasMovedThisFrame,
+  ExchangeAll(m_AvoidsOthers, m_HandsOver, m_HasHandedOver, m_PendingDestination, m_HasMovedThisFrame,
               m_SquaredDistanceToDestination, m_IntegrationStep, m_TimeAccumulator, m_PathPoint, m_PredictedPosition);
 }
 

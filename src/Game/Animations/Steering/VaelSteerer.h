@@ -55,7 +55,6 @@ public:
   void SetSpeedFactor(float speedFactor);
   void UpdateSpeeds();                                         // takes the speeds from the owner's move type
   void SetAvoidOthers(bool avoid) { m_AvoidsOthers = avoid; }  // is set to true by each new move
-  void SetPaused(bool paused) { m_IsPaused = paused; }         // the owner stops while the steerer is paused
 
   // State
   bool IsBusy() const { return m_Path || m_SearchJob; }  // true if the steerer has a path or waits for one
@@ -161,7 +160,6 @@ private:
   bool m_HandsOver = false;
   bool m_HasHandedOver = false;
   bool m_AvoidsOthers = true;
-  bool m_IsPaused = false;
 
   // Speeds
   float m_SpeedFactor = 1.0f;

@@ -37,7 +37,6 @@ void ExchangeLevel(VaelSaveGame& stream)
   const SaveStreamScope scope(stream);
   GetInstantKillManager().ExchangeState();
   GetAwarenessRadar()->ExchangeState();
-  SaveGameExchangeFloat(VaelGame::Get()->m_GraceTime);
 }
 
 void ExchangeGlobalFlags(VaelSaveGame& stream)

@@ -205,32 +205,6 @@ TEST_F(EnemyTest, WalksOnWhenAScriptHasDroppedItsMove)
   }
 }
 
-TEST_F(EnemyTest, StandsWhileALessonOrASceneBlocksTheAI)
-{
-  m_Scenery.AddFloor();
-  LoadHouse("<Action name='$patrol'/>", R"(
-    <Object class="VisPath_cl" id="5"><Node pos="200/500/0"/><Node pos="1900/500/0"/></Object>
-    <Object class="Enemy" id="10" key="bill" model="char_guard.model" pos="200/500/0"><Link id="usepath" to="5"/>
-    </Object>)");
-  PhysicsScenery::AddFlatNavMesh({0, 0, 0}, {2000, 1000, 0});
-  const Enemy& bill = GetGuard("bill");
-  for (int frame = 0; bill.GetPosition().x < 300.0f && frame < 50000; ++frame)  // a worker thread searches for the path
-    RunFrames();
-  const auto walk = [&] {
-    const float start = bill.GetPosition().x;
-    RunSeconds(1.0f);
-    return bill.GetPosition().x - start;
-  };
-  {
-    const GameBlock ai(BlockKind::Ai);
-    RunSeconds(1.0f);  // bill completes his last step
-    EXPECT_LT(walk(), 1.0f);
-    const GameBlock input(BlockKind::Input);
-    EXPECT_LT(walk(), 1.0f);
-  }
-  EXPECT_GT(walk(), 50.0f);
-}
-
 TEST_F(EnemyTest, GoesOnPatrollingOnAShorterPath)
 {
   m_Scenery.AddFloor();

@@ -137,22 +137,6 @@ TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
   GetGame().PopBlock(BlockKind::Ai);
 }
 
-TEST_F(GuardSensesTest, NobodyIsDiscoveredRightAfterAScene)
-{
-  ShowBody(4, kBeforeIt);
-  while (GetKnowledge().avatarAwareness < 0.7f)
-    Run(kFrameTime);
-  GetGame().m_GraceTime = 4.0f;
-  Run(2.0f);
-  EXPECT_EQ(GetKnowledge().avatarAwareness, 0.0f) << "the player looks round first";
-  Run(1.5f);
-  EXPECT_GT(GetKnowledge().avatarAwareness, 0.0f);
-  EXPECT_LT(GetKnowledge().avatarAwareness, 0.5f);
-  EXPECT_FALSE(GetKnowledge().fullyAwareOfAvatar);
-  Run(2.0f);
-  EXPECT_TRUE(GetKnowledge().fullyAwareOfAvatar);
-}
-
 TEST_F(GuardSensesTest, TheAvatarIsSeenWhereHeStandsAndNotWhereHeHides)
 {
   auto* avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({400, 0, 0}, kPlayerModel));

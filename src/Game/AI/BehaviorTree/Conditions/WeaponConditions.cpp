@@ -7,7 +7,6 @@
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/MathHelpers.h"
-#include "Game/World/VaelGame.h"
 
 // Weapons and grenades
 
@@ -21,7 +20,7 @@ static bool IsWithinShootingRange(const AIContext& ai)
 static bool WantsToUseGrenade(const AIContext& ai)
 {
   const AIGrenadeSet* set = ai.knowledge->grenadeSet;
-  return set && !VaelGame::Get()->IsGracePeriod() && DrawChance(set->ChanceToUseGrenade);
+  return set && DrawChance(set->ChanceToUseGrenade);
 }
 
 static const AIConditionDescriptor s_WeaponConditions[] = {
