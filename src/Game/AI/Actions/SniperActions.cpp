@@ -4,7 +4,6 @@
 #include "Game/AI/AIAction.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
-#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/World/AICampers.h"
@@ -121,10 +120,7 @@ public:
     m_Context.enemy->m_IsBeaming = m_Countdown > 0.0f;  // set in every frame, because it is not saved
     if (m_Context.enemy->m_IsBeaming)
       return kAIActionStatus_Running;
-    if (IsBesideAvatar(m_Context.knowledge->ostroSniperPoint))
-      selectTargetPoint();  // the avatar has come there in the meantime
     AppearAt(m_Context.knowledge->ostroSniperPoint->GetPosition());
-    FaceAvatar();
     return kAIActionStatus_Succeeded;
   }
   void doAbort() override
@@ -164,9 +160,7 @@ protected:
     m_Context.knowledge->ostroSniperPoint = point;
     return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
   }
-  // Returns the points at other places than the selected one, which may be the initial point of the same place, and
-  // than the one that he leaves. Points beside the avatar, and those without a line of fire to him, are left out,
-  // unless there are no others. Returns none if the boss should stay.
+  // Returns the points at other places than the selected one, which may be the initial point of the same place.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
@@ -174,71 +168,21 @@ protected:
     std::vector<OstroSniperPointBase*> points(knowledge.ostroSniperPoints.begin(), knowledge.ostroSniperPoints.end());
     if (points.size() < 2)
       return {};
-    std::erase_if(points, [&](const auto* point) {
-      const hkvVec3& position = point->GetPosition();
-      return position.GetDistanceTo(m_StartPosition) < kReached ||
-             (selected && position.GetDistanceTo(selected->GetPosition()) < kReached);
+    std::erase_if(points, [selected](const auto* point) {
+      return selected && point->GetPosition().GetDistanceTo(selected->GetPosition()) < kReached;
     });
-    if (!std::ranges::all_of(points, IsBesideAvatar))
-      std::erase_if(points, IsBesideAvatar);
-    if (!std::ranges::all_of(points, IsHiddenFromAvatar))
-      std::erase_if(points, IsHiddenFromAvatar);
-    else if (selected && CanStayAt(*selected))
-      return {};
     return points;
-  }
-  bool SelectRandomPoint() const
-  {
-    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
-    return !points.empty() && Select(points[static_cast<size_t>(EngineRand()) % points.size()]);
-  }
-  static bool IsWithinReach(const OstroSniperPointBase& point, float reach)
-  {
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && avatar->GetPosition().GetDistanceTo(point.GetPosition()) < reach;
   }
 
 private:
-  // Returns whether the boss has fired from a point, and can do so again.
-  bool CanStayAt(const OstroSniperPointBase& point) const
-  {
-    const Enemy& enemy = *m_Context.enemy;
-    return !enemy.IsRecovering() && !enemy.IsWeaponAnimationBusy() && !IsBesideAvatar(&point) &&
-           !IsHiddenFromAvatar(&point);
-  }
-  static bool IsBesideAvatar(const OstroSniperPointBase* point)
-  {
-    constexpr float kReach = 950.0f;  // farther than the player leaps
-    return IsWithinReach(*point, kReach);
-  }
-  static bool IsHiddenFromAvatar(const OstroSniperPointBase* point)
-  {
-    constexpr hkvVec3 kChest(0, 0, 120);
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && !AITraceLine(point->GetPosition() + kChest, avatar->GetPosition() + kChest, nullptr,
-                                  kCollisionMask_Geometry);
-  }
-  // Returns false while the player strikes. A boss whose weapon is lowered, or who doesn't see the player, also gives
-  // him time to leap to him and to strike there. A boss who has been struck vanishes from the ground.
+  // Returns false while the player strikes: a blow that has begun must land. A boss who has been struck vanishes from
+  // the ground.
   bool TryToVanish()
   {
     const Enemy& enemy = *m_Context.enemy;
     const Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (enemy.m_IsBeingKilled || (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
       return false;
-    const bool isWary = enemy.IsWeaponAnimationBusy() && m_Context.knowledge->avatarAwareness == 1.0f;
-    const bool isPatient = !enemy.IsRecovering() && !isWary;
-    if (isPatient && avatar && avatar->IsTeleporting())
-    {
-      m_SecondsToAct = kSecondsToAct;
-      return false;
-    }
-    const bool isInDanger = avatar && avatar->IsAlive() && (avatar->IsAimingLeap() || IsInReachOf(*avatar));
-    if (isPatient && isInDanger && m_SecondsToAct > 0.0f)
-    {
-      m_SecondsToAct -= Vision::GetTimer()->GetTimeDifference();
-      return false;
-    }
     if (m_TeleportEffect)
     {
       m_TeleportEffect->Reset();
@@ -247,11 +191,6 @@ private:
     ShowWeapon(false);
     m_Context.enemy->m_IsBeaming = true;
     return true;
-  }
-  bool IsInReachOf(const Avatar& avatar) const
-  {
-    constexpr float kReach = 600.0f;  // a few steps, or he would vanish just before the blow
-    return avatar.GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) < kReach;
   }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
   // saved. He may have vanished from the ground, after a blow.
@@ -263,12 +202,6 @@ private:
     if (m_TeleportEffect)
       m_TeleportEffect->StartAppear();
     ShowWeapon(true);
-  }
-  void FaceAvatar() const
-  {
-    Enemy& enemy = *m_Context.enemy;
-    if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
-      enemy.SetDirection(Flatten(avatar->GetPosition() - enemy.GetPosition()));
   }
   // Ends the effect without moving the boss: a corpse stays where it lies, and a boss whom a script has hidden stays
   // hidden.
@@ -290,9 +223,7 @@ private:
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
   static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
-  static constexpr float kSecondsToAct = 2.5f;
   float m_Countdown = kBeamTime;
-  float m_SecondsToAct = kSecondsToAct;  // remaining time for the player to leap and strike; not saved
   hkvVec3 m_StartPosition;
 };
 
@@ -302,7 +233,11 @@ public:
   using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
 
 protected:
-  bool selectTargetPoint() override { return SelectRandomPoint(); }
+  bool selectTargetPoint() override
+  {
+    const std::vector<OstroSniperPointBase*> points = GetOtherPoints();
+    return !points.empty() && Select(points[static_cast<size_t>(EngineRand()) % points.size()]);
+  }
 };
 
 class AIAction_OstroBeamToSafestOstroSniperPoint : public AIAction_OstroBeamBase
@@ -327,14 +262,7 @@ public:
   using AIAction_OstroBeamBase::AIAction_OstroBeamBase;
 
 protected:
-  // A player who waits there would strike him as he appears.
-  bool selectTargetPoint() override
-  {
-    constexpr float kReach = 700.0f;
-    OstroSniperPointBase* point = m_Context.knowledge->ostroFinalPoint;
-    const bool isTaken = point && IsWithinReach(*point, kReach);
-    return isTaken ? SelectRandomPoint() : Select(point);
-  }
+  bool selectTargetPoint() override { return Select(m_Context.knowledge->ostroFinalPoint); }
 };
 
 class AIAction_OstroBeamToInitialOstroSniperPoint : public AIAction_OstroBeamBase
@@ -364,11 +292,9 @@ class AIAction_OstroDrawAimForever : public AIAction
 public:
   using AIAction::AIAction;
   AIActionStatus doStartExecution() override { return doExecute(); }
-  // The beam appears when he has taken aim. While he raises the rifle, it would sweep over the sky.
   AIActionStatus doExecute() override
   {
-    if (m_Context.enemy->m_Aim.HasSettled())
-      SetLaser(true);
+    SetLaser(true);
     return kAIActionStatus_Running;
   }
   void doAbort() override { SetLaser(false); }

@@ -23,7 +23,6 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/SoundEvents.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Components/ThreeDirLighting.h"
 #include "Game/World/JobList.h"
@@ -331,10 +330,9 @@ void Weapon::PullTrigger(const ShotTarget& target, const hkvVec3& origin)
   const hkvVec3 muzzle = GetMuzzlePosition();
   ShowMuzzleLight(muzzle);
   EjectShell();
-  const bool followsLaser = m_Laser.isOn && m_Holder;
-  const bool followsBarrel = followsLaser || PointsElsewhere(target, origin);
-  const ShotTarget goal = followsLaser ? FindLaserTarget(muzzle) : followsBarrel ? ShotTarget() : target;
-  FireBullets(m_Holder.Get(), muzzle, followsBarrel ? muzzle : origin, GetDirection(), *m_Def, goal, this, m_Shot);
+  const bool followsBarrel = PointsElsewhere(target, origin);
+  FireBullets(m_Holder.Get(), muzzle, followsBarrel ? muzzle : origin, GetDirection(), *m_Def,
+              followsBarrel ? ShotTarget() : target, this, m_Shot);
   m_Clip = std::max(0, m_Clip - 1);
 }
 
@@ -510,55 +508,28 @@ void Weapon::SwayLaser(float seconds)
   m_Laser.swayOffset += (m_Laser.swayVelocity + pull) * seconds;
 }
 
-// Finds the point where a line touches the character's visible body, which is narrower than the capsule and, when the
-// character sneaks, taller.
-static bool FindTouchedPoint(const GrannyEntity& character, const hkvVec3& start, const hkvVec3& end, hkvVec3& point)
-{
-  constexpr float kBodyRadius = 25.0f;
-  const hkvVec3& feet = character.GetPosition();
-  const hkvVec3 head(feet.x, feet.y, std::max(feet.z, character.GetBonePosition(BONE_HEAD).z));
-  ProjectPointOntoSegment(head, start, end, point);
-  return hkvVec3(feet.x, feet.y, std::clamp(point.z, feet.z, head.z)).GetDistanceTo(point) <= kBodyRadius;
-}
-
-// Returns the point where the beam ends, and the avatar if it ends at him. The beam is drawn up to this point, and
-// shots follow it, so that the player sees where they will hit.
-ShotTarget Weapon::FindLaserTarget(const hkvVec3& start) const
-{
-  constexpr float kDepth = 20.0f;  // how far the beam reaches into an obstacle
-  const GrannyEntity& holder = *m_Holder.Get();
-  const hkvVec3 toAim = holder.m_Aim.target - start;
-  const hkvVec3 direction = holder.m_Aim.HasSettled() ? toAim.GetNormalized() : GetDirection();
-  hkvMat3 view;
-  view.setLookInDirectionMatrix(direction);
-  const hkvVec3 beam = (direction * toAim.GetLength() + view * m_Laser.swayOffset).GetNormalized();
-
-  WeaponLaserRaycast ray;
-  ray.Aim(start, start + beam * m_Laser.range, &holder, this);
-  vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_StrayBullet);
-  const hkvVec3 surface = ray.m_HasHit ? ray.m_Hit.point : start + beam * m_Laser.range;
-  const hkvVec3 end = ray.m_HasHit ? surface + beam * kDepth : surface;
-  Avatar* avatar = VaelGame::Get()->m_Avatar;
-  // A beam that meets his arm reaches his body, but one that meets a thin wall doesn't reach him behind it.
-  const bool meetsAvatar = avatar && ray.m_Hit.object == avatar;
-  hkvVec3 touched;
-  if (avatar && FindTouchedPoint(*avatar, start, meetsAvatar ? end : surface, touched))
-    return {touched, avatar};
-  return {end, nullptr};
-}
-
 void Weapon::UpdateLaser()
 {
   if (!m_Laser.isOn)
     return;
   SwayLaser(Vision::GetTimer()->GetTimeDifference());
-  if (!m_Laser.effect || !m_Holder)
+  const GrannyEntity* holder = m_Holder.Get();
+  if (!m_Laser.effect || !holder)
     return;
+
+  constexpr float kDepth = 20.0f;  // how far the beam reaches into an obstacle
   const hkvVec3 start = GetMuzzlePosition();
-  const hkvVec3 beam = FindLaserTarget(start).position - start;
+  const hkvVec3 toTarget = holder->m_Aim.target - start;
+  const hkvVec3 direction = holder->m_Aim.HasSettled() ? toTarget.GetNormalized() : GetDirection();
   hkvMat3 view;
-  view.setLookInDirectionMatrix(beam.GetNormalized());
+  view.setLookInDirectionMatrix(direction);
+  const hkvVec3 beam = (direction * toTarget.GetLength() + view * m_Laser.swayOffset).GetNormalized();
+  view.setLookInDirectionMatrix(beam);
   m_Laser.effect->SetPosition(start);
   m_Laser.effect->SetRotationMatrix(view);
-  m_Laser.effect->SetRayLength(beam.GetLength());
+
+  WeaponLaserRaycast ray;
+  ray.Aim(start, start + beam * m_Laser.range, holder, this);
+  vPhysXModule::Get()->PerformRaycast(&ray, kCollisionMask_Sight);
+  m_Laser.effect->SetRayLength(ray.m_HasHit ? start.GetDistanceTo(ray.m_Hit.point) + kDepth : m_Laser.range);
 }

@@ -109,7 +109,6 @@ private:
   void EjectShell() const;
   void UpdateMuzzle();
   bool PointsElsewhere(const ShotTarget& target, const hkvVec3& origin) const;
-  ShotTarget FindLaserTarget(const hkvVec3& start) const;
   void UpdateLaser();
   void SwayLaser(float seconds);
   void DrawDebug() const;

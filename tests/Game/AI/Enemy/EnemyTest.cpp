@@ -277,23 +277,6 @@ TEST_F(EnemyTest, ABossBeamsOnlyToOtherPlaces)
   EXPECT_FALSE(boss.m_IsSelectable) << "the level's choice";
 }
 
-TEST_F(EnemyTest, ABossDoesNotFleeToThePlayer)
-{
-  const auto point = [](int x) {
-    return FormatString(R"(<Component class="OstroSniperPoint"><P n="Position" v="Marker:%i,0,0"/></Component>)", x);
-  };
-  LoadHouse(R"(<Sequence><Action name="$ostroBeamToSafestOstroSniperPoint">
-      <Param name="$withTeleportEffect" value="false"/></Action><Assumption name="$ai_isDead" invert="true"/></Sequence>)",
-            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model">)" + point(0) + point(700) +
-                point(-900) + "</Object>");
-  GetGame().m_Avatar = Spawn<Avatar>({-1200, 0, 0});
-  GetGuard("boss");
-  RunSeconds(1.5f);
-  EXPECT_TRUE(IsCloseTo(GetGuard("boss").GetPosition(), {700, 0, 0}, 20.0f));
-  GetGame().m_Avatar->DisposeObject();
-  GetGame().m_Avatar = nullptr;
-}
-
 TEST_F(EnemyTest, ABossLeavesAPlaceThatHasSeveralPoints)
 {
   const VString twin = R"(<Component class="OstroSniperPoint"><P n="Position" v="Marker:0,0,0"/></Component>)";

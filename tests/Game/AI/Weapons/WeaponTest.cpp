@@ -97,34 +97,6 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
   }
 }
 
-// What the AI believes doesn't matter, because the player sees the beam.
-TEST_F(WeaponTest, ALaserShotHitsWhoeverStandsInTheBeam)
-{
-  Weapon* weapon = MakeWeapon("<Property name='hitChanceTargetStanding' value='1'/>");
-  GrannyEntity* sniper = SpawnCharacter({0, 0, 0});
-  weapon->AttachToHolder(sniper);
-  weapon->SetLaserWanted(true);
-  constexpr struct
-  {
-    float aside;
-    bool hasCover;
-    bool isHit;
-  } kCases[] = {{15, false, true}, {0, false, true}, {-60, false, false}, {100, false, false}, {0, true, false}};
-  for (const auto& [aside, hasCover, isHit] : kCases)
-  {
-    if (hasCover)
-      m_Scenery.AddSolidBox({560, -100, 0}, {565, 100, 300});  // a door that he leans on
-    Victim& victim = SpawnVictim({600, aside, 0});
-    sniper->AimAt({600, 0, 100}, 0.0f);
-    RunSeconds(0.6f);
-    ASSERT_TRUE(sniper->m_Aim.HasSettled());
-    weapon->PullTrigger({{}, isHit ? nullptr : &victim}, {0, 0, 100});
-    RunFrames(3);
-    EXPECT_EQ(isHit, !victim.m_Hits.empty()) << aside << (hasCover ? " behind a door" : "");
-    RemoveVictim();
-  }
-}
-
 TEST_F(WeaponTest, ShotsGoWhereTheBarrelPoints)
 {
   Weapon* weapon = MakeWeapon("<Property name='maxDistanceInCentimetersForDefinitiveHit' value='200'/>");

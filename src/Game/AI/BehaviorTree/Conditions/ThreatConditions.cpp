@@ -5,9 +5,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/PositionSnapshot.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/World/VaelGame.h"
 
 // Conditions that test what the guard knows of the threat, and whether it can shoot at it. Distances are in
 // centimetres.
@@ -32,21 +30,11 @@ static AIConditionResult IsThreatInsideOwnZone(AIConditionEvalContext& context)
   return ToAIConditionResult(!node.IsValid() || static_cast<int>(node.GetSectorIndex()) == zone->sector);
 }
 
-// A vampire whom the guard doesn't see isn't noticed, however close he is.
-static bool IsAvatarApproaching(const AIContext& ai, float range)
-{
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && avatar->IsAlive() && ai.knowledge->avatarAwareness == 1.0f &&
-         ai.enemy->GetPosition().GetDistanceTo(avatar->GetPosition()) <= range;
-}
-
 static const AIConditionDescriptor s_ThreatConditions[] = {
     {"$ai_isFullyAware", [](const AIContext& ai) { return ai.knowledge->avatarAwareness == 1.0f; }},
     {"$ai_isThreatInTakedown", [](const AIContext&) { return GetInstantKillManager().NeedsAvatar(); }},
     {"$ai_isThreatWithinRange", AIParamKind_Float, "$range",
      [](const AIContext& ai, const AIConditionParam& param) { return GetDistanceToThreat(ai) <= param.number; }},
-    {"$ai_isAvatarApproaching", AIParamKind_Float, "$range",
-     [](const AIContext& ai, const AIConditionParam& param) { return IsAvatarApproaching(ai, param.number); }},
     {"$ai_isThreatMovementWithinRange", AIParamKind_Float, "$range",
      [](const AIContext& ai, const AIConditionParam& param) {
        const AIKnowledge& knowledge = *ai.knowledge;

@@ -25,7 +25,6 @@ static bool WantsToUseGrenade(const AIContext& ai)
 
 static const AIConditionDescriptor s_WeaponConditions[] = {
     {"$ai_isWithinShootingRangeToThreat", [](const AIContext& ai) { return IsWithinShootingRange(ai); }},
-    {"$ai_hasWeaponInHand", [](const AIContext& ai) { return ai.enemy->IsWeaponAnimationBusy(); }},
     {"$ai_needsToReload",
      [](const AIContext& ai) {
        const Weapon* weapon = ai.enemy->GetWeapon();
