@@ -56,7 +56,6 @@ void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
   const hkvVec3 target = std::exchange(m_Knowledge.leapTarget, hkvVec3::Unset());
   const hkvVec3 place = target.IsValid() ? target : boss.GetPosition();
   m_Knowledge.events[kAIEventType_MorvikStomp] = true;
-  RemoveThreatEffect(m_Context);
   if (g_AIDebug.morvik_showStunRadius)
     GetDebugPrimitives().AddCircle(place, radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
   HitAvatar(boss, stomp, place, radius);

@@ -210,8 +210,6 @@ void Avatar::OnHit(const HitRecord& hit)
   const auto* character = VCast<GrannyEntity>(attacker);
   const bool isVisible = hit.position.IsValid() && hit.direction.IsValid();
   const bool isPoisonous = hit.damageHits > 1;
-  if (hit.kind == HitKind::BullRush && IsStunned())  // a stunned avatar can't move out of the way
-    return;
 
   if (isVisible && hit.damagePoints > 0 && !m_Properties.DamageParticleEffect.IsEmpty())
     SpawnHitEffect("damage", m_Properties.DamageParticleEffect.AsChar(), hit);
@@ -227,10 +225,8 @@ void Avatar::OnHit(const HitRecord& hit)
   {
     m_Health.m_LastHarmTextId = GetHarmTextId(attacker);
     ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
-                hit.kind != HitKind::BullRush);
+                true);
   }
-  if (hit.kind == HitKind::BullRush && attacker && m_bAlive)
-    KnockDown(attacker->GetPosition());
 }
 
 // Saved state

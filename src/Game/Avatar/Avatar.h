@@ -12,7 +12,6 @@
 
 #include <array>
 #include <cfloat>
-#include <map>
 #include <optional>
 
 class CameraManager;
@@ -249,9 +248,6 @@ private:
   void ShowHit(const hkvVec3& source, float damage);
   void LetGoOfEverything();
   void UpdateRegeneration(float seconds);
-  void KnockDown(const hkvVec3& source);
-  bool IsStunned() const;  // also true while the avatar can't be stunned again
-  bool StartStunCutscene(const char* key, const std::map<VString, VString>& parameters);
   void UpdateStimuli();
 
   // AvatarCover.cpp

@@ -201,35 +201,17 @@ void Avatar::RemoveBloodPoints(int amount)
 
 void Avatar::Stun(float stunTime, float stunImmunity)
 {
-  StartStunCutscene("avatar_stun",
-                    {{"stun_time", FormatString("%f", stunTime)}, {"stun_immunity", FormatString("%f", stunImmunity)}});
-}
-
-// Throws the avatar on its back, away from the source.
-void Avatar::KnockDown(const hkvVec3& source)
-{
-  if (StartStunCutscene("avatar_knocked_down", {}))
-    SetDirection(Flatten(source - GetPosition()));
-}
-
-bool Avatar::IsStunned() const
-{
-  const Cutscene* cutscene = m_pStunCutscene.Get();
-  return cutscene && cutscene->IsRunning();
-}
-
-// Starts the level's cutscene that stuns the avatar. Returns false if the avatar can't be stunned now.
-bool Avatar::StartStunCutscene(const char* key, const std::map<VString, VString>& parameters)
-{
-  if (!m_bAlive || g_AvatarSwitches.noStun || m_bTeleporting || IsStunned())
-    return false;
+  const Cutscene* running = m_pStunCutscene.Get();
+  if (!m_bAlive || g_AvatarSwitches.noStun || m_bTeleporting || (running && running->IsRunning()))
+    return;
   if (GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
   if (GetInstantKillManager().IsRunning())  // a stun would separate the avatar from its victim
-    return false;
-  auto* stun = VCast<Cutscene>(ResolveObjectReference(key));
-  m_pStunCutscene = stun ? stun->SpawnWithParams(parameters).Get() : nullptr;
-  return stun != nullptr;
+    return;
+  if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
+    m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},
+                                             {"stun_immunity", FormatString("%f", stunImmunity)}})
+                          .Get();
 }
 
 // Stimuli for guards

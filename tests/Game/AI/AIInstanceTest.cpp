@@ -191,6 +191,7 @@ TEST_F(AIInstanceTest, ALandingReachesAsFarAsItsMarkHasShown)
   GetAIZone("hall").pillarArena.hackedTerminals.emplace_back(Find<VisBaseEntity_cl>("bill"));
   bill.ForwardStomp(landing);
   EXPECT_EQ(avatar->m_Health.m_fDamageTaken, 0.0f);
+  GetKnowledge(bill).threatParticleEffect = nullptr;
   bill.ForwardStomp(landing);
   EXPECT_GT(avatar->m_Health.m_fDamageTaken, 0.0f) << "the next landing is stronger";
 }

@@ -5,7 +5,6 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/PositionSnapshot.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
 
 // Conditions that test what the guard knows of the threat, and whether it can shoot at it. Distances are in
 // centimetres.
@@ -32,7 +31,6 @@ static AIConditionResult IsThreatInsideOwnZone(AIConditionEvalContext& context)
 
 static const AIConditionDescriptor s_ThreatConditions[] = {
     {"$ai_isFullyAware", [](const AIContext& ai) { return ai.knowledge->avatarAwareness == 1.0f; }},
-    {"$ai_isThreatInTakedown", [](const AIContext&) { return GetInstantKillManager().NeedsAvatar(); }},
     {"$ai_isThreatWithinRange", AIParamKind_Float, "$range",
      [](const AIContext& ai, const AIConditionParam& param) { return GetDistanceToThreat(ai) <= param.number; }},
     {"$ai_isThreatMovementWithinRange", AIParamKind_Float, "$range",
