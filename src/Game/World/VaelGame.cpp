@@ -147,27 +147,34 @@ void VaelGame::Update()
   m_Saves->UpdateAutoSave();
 }
 
+static constexpr float kSkipHoldTime = 1.0f;  // seconds
+
 // Updates the request to skip. A short press skips one step and lasts for a single frame. Holding the control skips the
 // whole cutscene and lasts until the player has control again.
 void VaelGame::UpdateSkipRequest(float seconds)
 {
-  constexpr float kHoldTime = 1.0f;
   if (m_SkipRequest == SkipRequest::Step || !IsBlocked(BlockKind::Input))
     m_SkipRequest = SkipRequest::None;
 
   const float heldBefore = m_SkipHeldTime;
   const bool isHeld = m_InputMap->GetTriggerState(kTrigger_FastForwardHeld) != 0.0f;
   m_SkipHeldTime = isHeld ? heldBefore + seconds : 0.0f;
-  if (heldBefore < kHoldTime && m_SkipHeldTime >= kHoldTime)
+  if (heldBefore < kSkipHoldTime && m_SkipHeldTime >= kSkipHoldTime)
     m_SkipRequest = SkipRequest::Whole;
-  else if (heldBefore < kHoldTime && m_InputMap->GetTriggerState(kTrigger_FastForwardReleased) != 0.0f)
+  else if (heldBefore < kSkipHoldTime && m_InputMap->GetTriggerState(kTrigger_FastForwardReleased) != 0.0f)
     m_SkipRequest = SkipRequest::Step;
 
   if (m_IsSkipBlocked)
   {
     m_SkipRequest = SkipRequest::None;
-    m_SkipHeldTime = kHoldTime;  // a press that selects an answer must not skip the line after it
+    m_SkipHeldTime = kSkipHoldTime;  // a press that selects an answer must not skip the line after it
   }
+}
+
+void VaelGame::IgnoreHeldSkip()
+{
+  if (m_SkipHeldTime > 0.0f)
+    m_SkipHeldTime = kSkipHoldTime;
 }
 
 // Speed of the world

@@ -89,6 +89,7 @@ public:
   bool OpenMenuOnInput();  // opens the pause menu or the skill menu if the player presses its control
   SkipRequest m_SkipRequest = SkipRequest::None;
   bool m_IsSkipBlocked = false;                      // disables skipping
+  void IgnoreHeldSkip();                             // a control that is held now skips nothing any more
   TutorialActionFilter* m_TutorialFilter = nullptr;  // limits the actions during a tutorial; not owned
 
   // Cheat menu

@@ -189,19 +189,14 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
   }
 }
 
-// After a scene, a line may tell the player where to go. The press that has skipped the scene must not take it away.
-TEST_F(CharacterNodesTest, ThePlayerCutsALineShortOnceHeHasSeenIt)
+TEST_F(CharacterNodesTest, ThePlayerCutsALineShort)
 {
   const Cutscene* cutscene = Play("<DialogTake nodeId='1' engineObjectID='Thoughts' locaTextName='dlg_clock_3'/>");
-  const auto skip = [&] {
-    GetGame().m_SkipRequest = SkipRequest::Step;
-    RunFrames(2);
-    return !cutscene->IsRunning();
-  };
-  RunSeconds(0.5f);
-  EXPECT_FALSE(skip());
-  RunSeconds(1.0f);
-  EXPECT_TRUE(skip());
+  RunFrames(5);
+  EXPECT_TRUE(cutscene->IsRunning());
+  GetGame().m_SkipRequest = SkipRequest::Step;
+  RunFrames(2);
+  EXPECT_FALSE(cutscene->IsRunning());
 }
 
 TEST_F(CharacterNodesTest, WhoTalksLooksAtTheOtherUnlessANodeSaysOtherwise)

@@ -154,18 +154,3 @@ TEST_F(CutsceneSaveTest, AnAutomaticSaveDoesNotWaitForLoops)
   RunFrames(2);
   EXPECT_TRUE(GetSaves().GetSaveSlots().contains(2));
 }
-
-TEST_F(CutsceneSaveTest, RemindsThePlayerAfterEachLoad)
-{
-  LoadRoom(R"(<Object class='Cutscene' id='1' key='scene'><WaitForLoadedGameNode nodeId='1'/>
-                <ProbeNode nodeId='2' ands='1'/><LoopBack nodeId='3' ands='2' LoopTarget='1'/></Object>)");
-  Find<Cutscene>("scene")->Start();
-  RunFrames(20);
-  EXPECT_EQ(ProbeNode::s_Log, "");
-  for (int i = 0; i < 2; ++i)
-  {
-    SaveAndLoad();
-    RunFrames(20);
-    EXPECT_EQ(ProbeNode::s_Log, "cancelled +2 -2 ");
-  }
-}

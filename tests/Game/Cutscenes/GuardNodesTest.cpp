@@ -61,24 +61,6 @@ TEST_F(GuardNodesTest, ZonesSeeBadlyOnlyDuringTheNode)
 }
 
 // A lesson waits for calm and for its turn, and doesn't keep others from their turn meanwhile.
-TEST_F(GuardNodesTest, OnlyWhoIsUnnoticedTakesTheFlag)
-{
-  ConditionManager& flags = *ConditionManager::GetSceneConditionManager();
-  Cutscene& cutscene = Start("<WaitUntilUnnoticedNode nodeId='1' Flag='free'/>");
-  GetGame().m_Avatar = static_cast<Avatar*>(SpawnCharacter<Avatar>({500, 500, 0}, kPlayerModel));
-  const auto notice = [&](float awareness) {
-    GetKnowledge(GetGuard("bill")).avatarAwareness = awareness;
-    cutscene.ThinkFunction();
-  };
-  notice(0.0f);
-  EXPECT_TRUE(cutscene.IsRunning());
-  flags.SetFlag("free");
-  notice(0.5f);
-  EXPECT_TRUE(cutscene.IsRunning() && flags.IsFlagSet("free"));
-  notice(0.0f);
-  EXPECT_FALSE(cutscene.IsRunning() || flags.IsFlagSet("free"));
-}
-
 TEST_F(GuardNodesTest, AwarenessIsAwaited)
 {
   EXPECT_FALSE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='NORMAL'/>").IsRunning());

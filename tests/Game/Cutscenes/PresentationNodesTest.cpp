@@ -68,23 +68,6 @@ TEST_F(PresentationNodesTest, ACutNeverShowsPeopleAtTheirOldPlaces)
   EXPECT_TRUE(isFar(GetCameraPosition()) && !GetApp().IsPictureHeld());
 }
 
-TEST_F(PresentationNodesTest, ShowsTwoCharactersSideBySideFromAPlaceThatIsFree)
-{
-  PhysicsScenery scenery;
-  LoadObjects(
-      "<Object class='VisBaseEntity_cl' id='5' key='bill'/>"
-      "<Object class='VisBaseEntity_cl' id='6' key='joe' pos='100/0/0'/>");
-  for (const float side : {-1.0f, 1.0f})  // first that of the last view, then the other one
-  {
-    GetMainCamera()->SetPosition({50, -150, 100});
-    StartCutscene("<ShowTwoNode nodeId='1' engineObjectID='bill' Target='joe'/>");
-    RunFrames(2);
-    EXPECT_TRUE(IsCloseTo(GetCameraPosition(), hkvVec3(0, 320 * side, 100), 1.0f)) << GetCameraPosition().y;
-    EXPECT_LT(GetMainCamera()->GetDirection().GetAngleBetween(-GetCameraPosition()), 1.0f);
-    scenery.AddSolidBox({-1000, -220, 0}, {1000, -200, 300})->m_GivesWay = true;  // like a chimney
-  }
-}
-
 TEST_F(PresentationNodesTest, MoveCameraJumpsToTheEndWhenItIsCutShort)
 {
   LoadObjects("<Object class='VisPath_cl' id='5' key='rail'><Node pos='0/0/0'/><Node pos='1000/0/0'/></Object>");

@@ -52,6 +52,7 @@ TEST_F(TutorialNodesTest, AllowOnlyWhatTheyTeach)
       {"TutorialInstantKillNode", "instant_kill", true, false, false, false},
       {"TutorialShadowLeapNode TargetTriggerBox='box'", "shadow_leap", false, false, true, true},
       {"TutorialSwitchCoverNode TargetTriggerBox='box'", "", false, false, true, false},
+      {"TutorialVampiricVisionNode", "vampiric_vision", false, false, false, false},
       {"TutorialShadowLeapNode TargetTriggerBox='nobody'", "shadow_leap", false, false, false, false},
   };
   using Teleport = TutorialActionFilter::Teleport;
@@ -101,98 +102,16 @@ TEST_F(TutorialNodesTest, AMessageStaysAsLongAsItTakesToReadIt)
   EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
 }
 
-TEST_F(TutorialNodesTest, AMessageWaitsUntilItCanBeRead)
-{
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
-  GetGUIIngame()->SetVisible(false);
-  m_Cutscene = StartCutscene("<TutorialMessageNode nodeId='1' Length='2' LocaTextName='infotext_walk'/>");
-  RunSeconds(3.0f);
-  EXPECT_FALSE(GetGUIIngame()->GetTutorialDialog()->IsVisible());
-  GetGUIIngame()->SetVisible(true);
-  RunSeconds(1.0f);
-  EXPECT_TRUE(GetGUIIngame()->GetTutorialDialog()->IsVisible());
-  RunSeconds(3.0f);
-  EXPECT_FALSE(m_Cutscene->IsRunning());
-}
-
-TEST_F(TutorialNodesTest, AMessageGoesOnceThePlayerKnowsBetter)
-{
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
-  constexpr const char* kNodes =
-      "<TutorialMessageNode nodeId='1' Length='9' EndFlag='found' LocaTextName='infotext_key'/>";
-  m_Cutscene = StartCutscene(kNodes);
-  RunSeconds(1.0f);
-  EXPECT_NE(GetGUIIngame()->m_TutorialMessageId, 0);
-  ConditionManager::GetSceneConditionManager()->SetFlag("found");
-  RunFrames(3);
-  EXPECT_FALSE(m_Cutscene->IsRunning());
-  EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
-}
-
-// A hint waits for another one, and news for nothing. A text that is dropped takes the waiting ones with it.
-TEST_F(TutorialNodesTest, HintsTakeTurnsUnlessThereIsNews)
-{
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
-  const auto isShown = [](const char* textId) {
-    const VString shown = GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText();
-    return GetGUIIngame()->m_TutorialMessageId != 0 && shown == GetGameGlobals()->GetTexts().GetText(textId);
-  };
-  m_Cutscene = StartCutscene(
-      "<TutorialMessageNode nodeId='1' Length='1' LocaTextName='infotext_seen'/>"
-      "<TutorialMessageNode nodeId='2' Length='60' LocaTextName='infotext_violet'/>"
-      "<CommentNode nodeId='3' Length='2'/>"
-      "<TutorialMessageNode nodeId='4' ands='3' Length='3' News='TRUE' LocaTextName='infotext_porter_4'/>"
-      "<CommentNode nodeId='5' Length='13'/>"
-      "<TutorialMessageNode nodeId='6' ands='5' LocaTextName='infotext_key'/>"
-      "<CommentNode nodeId='7' ands='5' Length='1'/>"
-      "<TutorialMessageNode nodeId='8' ands='7'/>");
-  static constexpr struct
-  {
-    float seconds;
-    const char* textId;
-  } kTexts[] = {
-      {1.5f, "infotext_seen"}, {3.0f, "infotext_porter_4"}, {9.0f, "infotext_seen"}, {12.0f, "infotext_violet"}};
-  float now = 0.0f;
-  for (const auto& [seconds, textId] : kTexts)
-  {
-    RunSeconds(seconds - std::exchange(now, seconds));
-    EXPECT_TRUE(isShown(textId)) << seconds;
-  }
-  RunSeconds(3.0f);
-  EXPECT_FALSE(m_Cutscene->IsRunning());
-}
-
-TEST_F(TutorialNodesTest, AHintGivesWayToWhatThePlayerMustDoNowAndComesAgain)
+TEST_F(TutorialNodesTest, AMessageEndsWhenAnotherReplacesIt)
 {
   GetGameModeManager()->SwitchMode(kGameMode_Play);
   m_Cutscene = StartCutscene(
-      "<TutorialMessageNode nodeId='1' Length='3' LocaTextName='infotext_seen'/>"
+      "<TutorialMessageNode nodeId='1' Length='60' LocaTextName='infotext_seen'/>"
       "<CommentNode nodeId='2' Length='1'/>"
-      "<TutorialMessageNode nodeId='3' ands='2' Length='-1' LocaTextName='infotext_fuse'/>"
-      "<CommentNode nodeId='4' ands='2' Length='5'/>"
-      "<StopNode nodeId='5' ands='4' TargetNodeId='3'/>");
-  const auto getText = [] { return GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText(); };
-  RunSeconds(0.5f);
-  const VString hint = getText();
-  RunSeconds(5.0f);
-  EXPECT_NE(getText(), hint);
-  RunSeconds(2.5f);  // for its whole time, although the player has seen it for a second before
-  EXPECT_EQ(getText(), hint);
-  EXPECT_TRUE(m_Cutscene->IsRunning());
-  RunSeconds(3.5f);
-  EXPECT_FALSE(m_Cutscene->IsRunning());
-}
-
-TEST_F(TutorialNodesTest, AHintThatWasAlmostReadDoesNotComeAgain)
-{
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
-  m_Cutscene = StartCutscene(
-      "<TutorialMessageNode nodeId='1' Length='3' LocaTextName='infotext_seen'/>"
-      "<CommentNode nodeId='2' Length='4.5'/>"
-      "<TutorialMessageNode nodeId='3' ands='2' Length='-1' LocaTextName='infotext_fuse'/>"
-      "<CommentNode nodeId='4' ands='2' Length='1'/>"
-      "<StopNode nodeId='5' ands='4' TargetNodeId='3'/>");
-  RunSeconds(6.0f);
+      "<TutorialMessageNode nodeId='3' ands='2' Length='1' LocaTextName='infotext_fuse'/>");
+  RunSeconds(1.5f);
+  EXPECT_TRUE(GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText().Contains("fuse"));
+  RunSeconds(1.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }
 
@@ -206,12 +125,12 @@ TEST_F(TutorialNodesTest, AnAnswerIsUsedUpWhereItMayBeGivenOnlyOnce)
       "<ConditionNode nodeId='3' ands='1:negative' Flag='no' Scope='SCENE'/>";
   ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
   m_Cutscene = StartCutscene(choice);
-  for (const float secondsToRead : {0.5f, 1.5f})  // a player who skips the lines must not choose an answer by accident
+  for (const float stick : {0.0f, 1.0f})  // a player who skips the lines must not choose an answer by accident
   {
     EXPECT_FALSE(flags.IsFlagSet("yes"));
-    RunSeconds(secondsToRead);
+    RunFrames(3);
     EXPECT_TRUE(GetGame().m_IsSkipBlocked);
-    VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 1.0f);
+    VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), stick);
     VInput::InjectControl(GetControlCode("CT_PAD_A"), 1.0f);
     RunFrames(3);
     VInput::InjectControl(GetControlCode("CT_PAD_LEFT_STICK_Y"), 0.0f);

@@ -120,12 +120,6 @@ bool VampiricRegenerationSkill::IsUsableNow() const
   return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
-bool VampiricRegenerationSkill::WouldHelpNow() const
-{
-  constexpr float kDeepWound = 30.0f;  // hit points
-  return m_Avatar.m_Health.m_fDamageTaken >= kDeepWound && IsUsableNow();
-}
-
 bool VampiricRegenerationSkill::TryActivate(VisBaseEntity_cl* target)
 {
   const AvatarHealth& health = m_Avatar.m_Health;

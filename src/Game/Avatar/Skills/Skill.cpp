@@ -98,11 +98,6 @@ float Skill::GetMaxDistance() const
   return m_bFarSkill ? m_Manager.m_FarRange : m_Manager.m_NearRange;
 }
 
-bool Skill::WasEverUsed() const
-{
-  return GetGameGlobals()->IsFlagSet(m_UsedFlag.View(), false);
-}
-
 // Use
 
 void Skill::ExplainRefusal() const

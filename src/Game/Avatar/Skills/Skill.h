@@ -34,8 +34,6 @@ public:
   // Returns the ID of a text that tells why the skill can't be used on the target, however near it is.
   virtual const char* ExplainImmunity(const VisBaseEntity_cl& target) const;
   virtual float GetMaxDistance() const;
-  virtual bool WouldHelpNow() const { return IsUsableNow(); }  // whether this is the moment for a lesson about it
-  bool WasEverUsed() const;                                    // in this game, including earlier levels
   bool NeedsTarget() const { return m_ActionTypes != -1; }
   bool CanOverrideCooldown() const;
   void ExplainRefusal() const;  // call this when the player wants to use it and IsUsableNow returns false

@@ -225,13 +225,6 @@ bool SkillManager::CanLearnSkill(std::string_view name) const
          (record->m_Depends.IsEmpty() || GetGameGlobals()->IsFlagSet(GetLearnedFlag(record->m_Depends)));
 }
 
-bool SkillManager::CanBuyAnySkill() const
-{
-  return std::ranges::any_of(m_LearnableSkills, [this](const LearnableSkill& record) {
-    return record.m_Points > 0 && CanLearnSkill(record.m_Name);
-  });
-}
-
 bool SkillManager::LearnSkill(const VString& name)
 {
   if (!CanLearnSkill(name))

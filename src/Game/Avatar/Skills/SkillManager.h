@@ -78,7 +78,6 @@ public:
   const std::vector<LearnableSkill>& GetLearnableSkills() const { return m_LearnableSkills; }
   bool IsLearned(std::string_view name) const { return GetValue(name) != 0.0f; }
   bool CanLearnSkill(std::string_view name) const;
-  bool CanBuyAnySkill() const;                   // true if the player can learn a skill that costs points
   bool LearnSkill(const VString& name);          // subtracts the points from the avatar's skill points
   bool LearnSkills(std::vector<VString> names);  // in any order; returns true if it has learned at least one
   Choice GetChoice() const;

@@ -82,7 +82,6 @@ class DrainSkill : public Skill
 public:
   explicit DrainSkill(SkillManager& manager);
   bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;
-  bool WouldHelpNow() const override;  // the player sees somebody nearby who doesn't see him
   void SetValue(const VString& name, float value) override;
 
 protected:
@@ -197,7 +196,6 @@ public:
   explicit VampiricRegenerationSkill(SkillManager& manager);
   bool IsAvailable() const override;
   bool IsUsableNow() const override;
-  bool WouldHelpNow() const override;                   // small wounds heal before anybody has read how to mend them
   bool TryActivate(VisBaseEntity_cl* target) override;  // refuses to heal an avatar who is not hurt
   void End() override;
 

@@ -4,7 +4,6 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/AI/Senses/AIStimulus.h"
-#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
@@ -114,25 +113,6 @@ void InstantKillSkill::Activate(VisBaseEntity_cl* target)
 }
 
 DrainSkill::DrainSkill(SkillManager& manager) : Skill(manager, "drain", &SkillPermissions::SkillDrain) {}
-
-static bool IsInView(const Enemy& enemy)
-{
-  constexpr float kBorder = 0.1f;  // fraction of the picture
-  const hkvVec3 centre = enemy.GetBoundingBox().GetCenter();
-  float x = 0.0f, y = 0.0f, depth = 0.0f;
-  return ProjectToScreen(centre, x, y, depth) && IsOnScreen(x, y, kBorder) && !IsBlockedFromCamera(centre);
-}
-
-bool DrainSkill::WouldHelpNow() const
-{
-  constexpr float kNear = 800.0f;
-  if (AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
-    return false;
-  for (const Enemy& enemy : EnemyRange())
-    if (enemy.GetPosition().GetDistanceTo(m_Avatar.GetPosition()) <= kNear && CanUseOn(&enemy, 0.0f) && IsInView(enemy))
-      return true;
-  return false;
-}
 
 void DrainSkill::SetValue(const VString& name, float value)
 {

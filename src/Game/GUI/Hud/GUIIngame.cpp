@@ -174,12 +174,6 @@ void GUIIngame::HideTutorialMessage()
   FadeOutIfVisible(m_TutorialDialog);
 }
 
-void GUIIngame::DropTutorialMessages()
-{
-  ++m_TutorialDrops;
-  HideTutorialMessage();
-}
-
 void GUIIngame::HideEventText()
 {
   m_EventTextTimer = 0.0f;
@@ -248,8 +242,6 @@ void GUIIngame::Update()
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
   UpdateInvitation(seconds);
   UpdateEventText(seconds);
-  if (m_IsVisible)
-    m_TutorialTimeLeft = std::max(m_TutorialTimeLeft - seconds, 0.0f);
   if (!VaelGame::Get()->m_Avatar)
     return;
   UpdateNotices(seconds);

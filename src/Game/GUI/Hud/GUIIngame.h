@@ -58,17 +58,8 @@ public:
   // Tutorial
   int ShowTutorialMessage(const VString& textId, const VString& text);  // returns the ID of the message
   void HideTutorialMessage();
-  void DropTutorialMessages();  // also those that wait
-  // A hint replaces another only when that one has been on the screen long enough to be read.
-  bool HasRoomForHint() const
-  {
-    return m_TutorialMessageId == 0 || (!m_IsTutorialMessageUrgent && m_TutorialTimeLeft <= 0.0f);
-  }
-  float GetUnreadShare() const { return m_TutorialTimeLeft / m_TutorialReadingTime; }  // of the current message, 0 to 1
   VDialog* GetTutorialDialog() const { return m_TutorialDialog; }
-  int m_TutorialMessageId = 0;             // 0 if there is no message
-  bool m_IsTutorialMessageUrgent = false;  // tells what to do right now; other messages wait until it is gone
-  int m_TutorialDrops = 0;                 // how often DropTutorialMessages was called
+  int m_TutorialMessageId = 0;  // 0 if there is no message
 
   // Player choice
   // If bit i of the mask is set, entry i can be selected. Returns the index of the entry for the current difficulty, or
@@ -190,9 +181,7 @@ private:
   VString m_InvitationTextId;
   DialogRef m_TutorialDialog;
   int m_LastTutorialMessageId = 0;
-  float m_TutorialReadingTime = 1.0f;  // seconds
-  float m_TutorialTimeLeft = 0.0f;     // seconds that the player still needs to read the message
-  float m_SecondsHintInWay = 0.0f;     // for how long the message has covered an opponent
+  float m_SecondsHintInWay = 0.0f;  // for how long the message has covered an opponent
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
   std::deque<Notice> m_Notices;  // the first one is being shown

@@ -220,7 +220,6 @@ int GUIIngame::ShowTutorialMessage(const VString& textId, const VString& text)
   dialog->Items().Require("HINT").SetVisible(false);
   if (auto* adaptable = VCast<MouseControllerAdaptableDialog>(dialog))
     adaptable->ShowText(textId);
-  m_TutorialTimeLeft = m_TutorialReadingTime = GetGameGlobals()->GetTexts().GetReadingTime(textId.View());
   return m_TutorialMessageId = ++m_LastTutorialMessageId;
 }
 

@@ -22,10 +22,8 @@ private:
   void OnTick(float seconds) override
   {
     VDialog::OnTick(seconds);
-    const bool usesPad = GetInputMap()->m_ActiveDevice == 1;
-    Items().Require("select").SetTextId(usesPad ? "ui_help_choose" : "ui_help_choose_mouse");
-    Items().Require("confirm").SetTextId(usesPad ? "ui_help_say" : "ui_help_say_mouse");
-    SetItemVisible(*this, "confirm", !GetInputMap()->IsScreenUnnoticed());
+    for (const char* hint : {"confirm", "select"})
+      SetItemVisible(*this, hint, !IsMouseActive(*this));
   }
 };
 

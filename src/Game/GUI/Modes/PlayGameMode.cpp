@@ -2,7 +2,6 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Gui/Context.h"
 #include "Engine/Render/Device/VideoDevice.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
@@ -30,8 +29,6 @@
 
 V_DEFINE_ABSTRACT_CLASS(PlayGameMode, GameMode, GameModule);
 
-static constexpr float kTimeToReadSkipHint = 5.0f;  // seconds
-
 PlayGameMode::PlayGameMode()
 {
   GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
@@ -54,7 +51,6 @@ void PlayGameMode::Update()
   VaelGame::Get()->Update();
   GetGUIIngame()->Update();
   UpdateLetterbox(seconds);
-  UpdateSkipHint(Vision::GetTimer()->GetUnslowedTimeDifference());
   UpdateFlashEffect(seconds);
 }
 
@@ -90,7 +86,6 @@ void PlayGameMode::OnEnter()
   GetGUIIngame()->ResumeSubtitle();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
-  m_SecondsOfSkipHint = kTimeToReadSkipHint;  // the player may have opened the menu to find a way past the scene
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
   {
     avatar->ApplyWorldSpeedup();
@@ -110,7 +105,6 @@ void PlayGameMode::OnLeave(GameMode* next)
   VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;
   m_BottomBar = nullptr;
-  CloseAndRelease(m_SkipHint);
   GetInputMap()->StopForceFeedback();
   m_MouseHold.Set(false);
 }
@@ -237,23 +231,6 @@ void PlayGameMode::PlaceLetterboxBars()
     bar->SetTargetSize(screen.x, GetLetterboxHeight());
   }
   m_BottomBar->SetPos(0.0f, screen.y - GetLetterboxHeight());
-}
-
-// Tells how to skip a scene for some seconds after any press. It also counts if it came shortly before the scene.
-void PlayGameMode::UpdateSkipHint(float seconds)
-{
-  const VaelGame& game = *VaelGame::Get();
-  const bool isSkippable = game.IsBlocked(BlockKind::Input) && game.IsBlocked(BlockKind::Borders) &&
-                           !game.m_IsSkipBlocked && game.m_SkipRequest != SkipRequest::Whole;
-  const bool isPressed =
-      GetInputMap()->AnyInputPressed() || IsTriggered(kTrigger_Confirm) || IsTriggered(kTrigger_Back);
-  m_SecondsOfSkipHint = isPressed ? kTimeToReadSkipHint : m_SecondsOfSkipHint - seconds;
-  const bool isWanted = isSkippable && m_SecondsOfSkipHint > 0.0f;
-  if (isWanted && !m_SkipHint)
-    if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
-      m_SkipHint = context->ShowDialog("GUI\\Dialogs\\SkipHint.xml");
-  if (!isWanted)
-    CloseAndRelease(m_SkipHint);
 }
 
 // Flash

@@ -65,7 +65,6 @@ private:
   void UpdateLetterbox(float seconds);
   void WidenView();
   void PlaceLetterboxBars();
-  void UpdateSkipHint(float seconds);
   void UpdateFlashEffect(float seconds);
 
   VSmartPtr<VisScreenMask_cl> m_TopBar;  // both bars are null while another mode is current
@@ -75,9 +74,6 @@ private:
   float m_BarFraction = 0.0f;          // 0 hidden .. 1 shown
   float m_FovBeforeLetterbox = 90.0f;  // horizontal field of view in degrees
   float m_FovOfLetterbox = 90.0f;      // last value that the letterbox has requested
-
-  VSmartPtr<VDialog> m_SkipHint;  // on the lower bar
-  float m_SecondsOfSkipHint = 0.0f;
 
   SavedExposure m_SavedExposure;
   float m_FlashFactor = 0.0f;

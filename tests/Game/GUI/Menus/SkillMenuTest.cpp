@@ -27,7 +27,6 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 {
   GetGUIIngame()->ShowEventText("A new gift point");
   Open(1);
-  EXPECT_TRUE(GetSkills().CanBuyAnySkill());
   Tap("PAD_DOWN PAD_DOWN");  // the branch of bewildering
   EXPECT_TRUE(Shows("ui_skills_confuse") && Shows("ui_skillmenu_buy"));
   Tap("PAD_A PAD_B");
@@ -35,7 +34,6 @@ TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
   Tap("PAD_A PAD_A");
   EXPECT_TRUE(IsLearned("confuse"));
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 0);
-  EXPECT_FALSE(GetSkills().CanBuyAnySkill()) << "what costs nothing isn't bought";
   EXPECT_TRUE(Shows("ui_skillmenu_info_learned"));
   EXPECT_FALSE(Shows("ui_skillmenu_buy"));
 

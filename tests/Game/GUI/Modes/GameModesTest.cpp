@@ -109,24 +109,6 @@ TEST_F(GameModesTest, LetterboxSlidesTurnsRoundAndSurvivesAPause)
   EXPECT_EQ(GetPlayMode().GetLetterboxHeight(), 0.0f);
 }
 
-TEST_F(GameModesTest, ScenesTellHowToSkipThem)
-{
-  constexpr float kLongerThanTheHint = 6.0f;
-  Tap("KB_SPACE");
-  const int dialogsInPlay = CountOpenDialogs();  // a press in play needs no answer
-  GetGame().PushBlock(BlockKind::Input);
-  GetGame().PushBlock(BlockKind::Borders);
-  RunSeconds(kLongerThanTheHint);
-  EXPECT_EQ(CountOpenDialogs(), dialogsInPlay);
-  for (const char* presses : {"KB_SPACE", "PAD_A", "KB_ESC KB_ESC"})  // the last one opens and closes the pause menu
-  {
-    Tap(presses);
-    EXPECT_EQ(CountOpenDialogs(), dialogsInPlay + 1) << presses;
-    RunSeconds(kLongerThanTheHint);
-    EXPECT_EQ(CountOpenDialogs(), dialogsInPlay) << presses;
-  }
-}
-
 TEST_F(GameModesTest, FlashHoldsThenEasesBackToTheSavedExposure)
 {
   VaelToneMapping& toneMapper = *GetToneMappers().at(0);

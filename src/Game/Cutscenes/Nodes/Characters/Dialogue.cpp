@@ -187,8 +187,11 @@ private:
 
   void PrepareLine()
   {
-    if (VaelGame::Get()->m_SkipRequest == SkipRequest::Step)
-      VaelGame::Get()->m_SkipRequest = SkipRequest::None;
+    VaelGame& game = *VaelGame::Get();
+    if (game.m_SkipRequest == SkipRequest::Step)
+      game.m_SkipRequest = SkipRequest::None;
+    if (!game.IsBlocked(BlockKind::Input))
+      game.IgnoreHeldSkip();  // the player still skips the scene before this line
     m_IsUpgraded = false;
     m_SubtitleId = 0;
     m_Sound = nullptr;
@@ -268,12 +271,11 @@ private:
       m_GestureId = 0;
   }
   // Ends the line if the player presses the skip key. Outside of skippable cutscenes, this only works for lines without
-  // a position, and not at once: the player may still hold the key to skip the scene before the line.
+  // a position.
   bool IsCutShortByPlayer()
   {
-    constexpr float kSecondsToNotice = 1.0f;
     VaelGame& game = *VaelGame::Get();
-    if (game.m_SkipRequest == SkipRequest::None || !IsSpokenWithoutPlace() || m_SpokenTime < kSecondsToNotice)
+    if (game.m_SkipRequest == SkipRequest::None || !IsSpokenWithoutPlace())
       return false;
     OnAbort();
     game.m_SkipRequest = SkipRequest::None;

@@ -16,6 +16,7 @@
 #include <cfloat>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 // Lets the player choose from up to six answers, which are arranged in a ring. Each answer emits its own channel.
 class DialogChoice : public Node
@@ -76,11 +77,12 @@ public:
     VaelInputMap* input = VaelGame::Get()->GetInputMap();
     if (!GetOutcomeChannel().IsEmpty() || !input)
       return;
-    if (SelectWithStick(*input))
-      ShowSelection(m_StickAngle, m_Selected);
-    else if (SelectWithKeys(*input) || SelectWithMouse())
-      ShowSelection(GetMiddle(m_Selected), m_Selected);
-    if (IsConfirmed(*input))
+    const std::optional<float> angle = SelectWithStick(*input) ? m_StickAngle : SelectWithMouse();
+    if (GUIIngame* hud = GetGUIIngame(); hud && angle)
+      hud->SetPlayerChoiceSelection(*angle, m_Selected);
+    const bool isClickBeside = IsMouseClicked() && !angle;  // the player may still be hurrying the lines before
+    const bool isConfirmed = IsTriggered(kTrigger_ActivateSkill) || IsTriggered(kTrigger_Kill);
+    if (m_Selected != kNone && isConfirmed && !isClickBeside)
       Confirm();
   }
   bool IsFinished() override { return !GetOutcomeChannel().IsEmpty(); }
@@ -111,7 +113,6 @@ private:
   static const std::array<Answer, GUIIngame::kChoiceCount> kAnswers;  // clockwise from the top
   static constexpr float kSector = 2.0f * std::numbers::pi_v<float> / GUIIngame::kChoiceCount;
   static constexpr int kNone = -1;
-  static constexpr float GetMiddle(int index) { return (static_cast<float>(index) + 0.5f) * kSector; }
 
   template <VString DialogChoice::*Text, bool DialogChoice::*IsSingleUse>
   static void AddAnswer(NodeProperties& list, const char* textName, const char* singleUseName)
@@ -150,23 +151,13 @@ private:
   // Choosing
   void OpenDialog()
   {
-    constexpr float kSecondsToNoticeAnswers = 0.6f;  // an answer can't be taken back
     std::array<VString, GUIIngame::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
-    if (VaelInputMap* input = GetInputMap())  // the player may still be skipping the lines before
-      input->BeginScreen(kSecondsToNoticeAnswers);
+    if (VaelInputMap* input = GetInputMap())
+      input->BeginScreen();
     if (GUIIngame* hud = GetGUIIngame())
       m_Selected = hud->ShowPlayerChoice(texts, m_Available);
-    if (m_Selected != kNone)
-      return;
-    m_Selected = std::countr_zero(m_Available);
-    ShowSelection(GetMiddle(m_Selected), m_Selected);
-  }
-  static void ShowSelection(float angle, int index)
-  {
-    if (GUIIngame* hud = GetGUIIngame())
-      hud->SetPlayerChoiceSelection(angle, index);
   }
   void Choose(int index)
   {
@@ -180,50 +171,16 @@ private:
     if (this->*answer.isSingleUse)
       GetFlags().SetFlag(GetFlagName(answer).View());
   }
-  // True if the player confirms the selected answer. A click only counts on an answer, but there at once: the pointer
-  // begins beside the answers, so the player has chosen one.
-  bool IsConfirmed(VaelInputMap& input) const
-  {
-    if (m_Selected == kNone || IsMouseClicked())
-      return m_Selected != kNone && FindAnswerUnderMouse() == m_Selected;
-    const auto isFiring = [&input](int trigger) { return input.GetTriggerState(trigger) != 0.0f; };
-    return isFiring(kTrigger_Confirm) || isFiring(kTrigger_ActivateSkill) || isFiring(kTrigger_Kill);
-  }
-  // Selects the answer in the direction of the stick.
+  // Selects the answer in the direction of the stick or the movement keys.
   bool SelectWithStick(VaelInputMap& input)
   {
     constexpr float kDeadZone = 0.5f, kCircle = 2.0f * std::numbers::pi_v<float>;
-    const hkvVec2 stick(input.GetTriggerState(kTrigger_StickX), input.GetTriggerState(kTrigger_StickY));
+    const hkvVec2 stick = input.GetMovementAxes(false);
     if (std::abs(stick.x) <= kDeadZone && std::abs(stick.y) <= kDeadZone)
       return false;
     const float angle = std::atan2(stick.x, stick.y);
     m_StickAngle = angle < 0.0f ? angle + kCircle : angle;
     m_Selected = GetNearestAnswer(m_StickAngle);
-    return true;
-  }
-  // Selects the next answer in the direction of the pressed keys or the pad's cross.
-  bool SelectWithKeys(VaelInputMap& input)
-  {
-    constexpr float kShortInterval = 0.1f, kLongInterval = 0.3f;  // seconds
-    const auto read = [&input](int trigger) {
-      return input.GetTriggerWithRepeat(trigger, kShortInterval, kLongInterval);
-    };
-    const hkvVec2 step(read(kTrigger_MenuX) + read(kTrigger_PadRightHeld) - read(kTrigger_PadLeftHeld),
-                       read(kTrigger_MenuY) + read(kTrigger_PadDownHeld) - read(kTrigger_PadUpHeld));
-    if (step == hkvVec2() || !GetGUIIngame() || m_Selected == kNone)
-      return false;
-    const std::vector<VRectanglef> boxes = GetGUIIngame()->GetPlayerChoiceTextBoxes();
-    const hkvVec2 from = boxes.at(static_cast<size_t>(m_Selected)).GetCenter();
-    float smallest = FLT_MAX;
-    for (size_t i = 0; i < boxes.size(); ++i)
-    {
-      const hkvVec2 way = boxes[i].GetCenter() - from;
-      const float distance = std::abs(way.x) + std::abs(way.y);
-      if (!(m_Available & 1u << i) || step.Dot(way) <= 0.0f || distance >= smallest)
-        continue;
-      smallest = distance;
-      m_Selected = static_cast<int>(i);
-    }
     return true;
   }
   // Returns the available answer that is nearest to the direction. If none is available, returns the one in this
@@ -244,25 +201,19 @@ private:
     }
     return nearest;
   }
-  // Selects the answer under the mouse cursor, but only if the cursor has moved or was clicked.
-  bool SelectWithMouse()
-  {
-    const bool isPointing = VInput::HasCursorMoved() || IsMouseClicked();
-    const int answer = isPointing ? FindAnswerUnderMouse() : kNone;
-    if (answer == kNone)
-      return false;
-    m_Selected = answer;
-    return true;
-  }
-  static int FindAnswerUnderMouse()
+  // Selects the answer under the mouse cursor. Returns the angle of its middle, or nothing if there is none.
+  std::optional<float> SelectWithMouse()
   {
     const VSmartPtr<IVGUIContext> context = GetGUIIngame() ? GetMainGUIContext() : nullptr;
     if (!context || !context->IsMouseActive())
-      return kNone;
+      return {};
     const std::vector<VRectanglef> boxes = GetGUIIngame()->GetPlayerChoiceTextBoxes();
     const auto box = std::ranges::find_if(
         boxes, [&](const VRectanglef& each) { return each.Contains(context->GetMousePosition()); });
-    return box == boxes.end() ? kNone : static_cast<int>(box - boxes.begin());
+    if (box == boxes.end())
+      return {};
+    m_Selected = static_cast<int>(box - boxes.begin());
+    return (static_cast<float>(m_Selected) + 0.5f) * kSector;
   }
 
   // Properties

@@ -1,5 +1,3 @@
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Path.h"
@@ -10,7 +8,6 @@
 #include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
@@ -123,50 +120,6 @@ private:
   VString m_StageName = kRootZone;
 };
 V_DEFINE_NODE(AiAwarenessStateNode, Node);
-
-// Waits until no guard has seen or hunted the avatar for Length seconds, in which he has taken nobody down either. With
-// a flag, it also waits for its turn among the cutscenes that share the flag.
-class WaitUntilUnnoticedNode : public Node
-{
-  V_DECLARE_CLASS
-
-public:
-  static void AddProperties(NodeProperties& list)
-  {
-    list.Add<&WaitUntilUnnoticedNode::m_Flag>("Flag", "",
-                                              "Scene flag that must be set, too, and is cleared at the end. The node "
-                                              "takes it for lost after 20 seconds in which nobody notices the avatar.");
-  }
-  void OnStart() override { m_SecondsForFlag = kPatience; }
-  bool IsFinished() override
-  {
-    const AIZoneMgr* zones = AIZoneMgr::Get();
-    const bool isBusy = (zones && zones->IsAvatarNoticed()) || GetInstantKillManager().IsRunning();
-    if (isBusy)
-      SetRemainingTime(m_Length);
-    return !isBusy && Node::IsFinished() && IsItsTurn();
-  }
-  void OnEnd() override
-  {
-    if (!m_Flag.IsEmpty())
-      ConditionManager::GetSceneConditionManager()->ClearFlag(m_Flag);
-  }
-
-private:
-  static constexpr float kPatience = 20.0f;
-
-  bool IsItsTurn()
-  {
-    if (m_Flag.IsEmpty() || ConditionManager::GetSceneConditionManager()->IsFlagSet(m_Flag))
-      return true;
-    m_SecondsForFlag -= Vision::GetTimer()->GetTimeDifference();
-    return m_SecondsForFlag <= 0.0f;
-  }
-
-  VString m_Flag;
-  float m_SecondsForFlag = kPatience;
-};
-V_DEFINE_NODE(WaitUntilUnnoticedNode, Node);
 
 // Creates a stimulus at its object, which guards can notice.
 class AiStimulusNode : public Node

@@ -2,8 +2,6 @@
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
@@ -134,20 +132,6 @@ private:
   VString m_Value;
 };
 V_DEFINE_NODE(IfPropertyNode, Node);
-
-// Tests whether the player has enough skill points for a skill that he can learn now.
-class IfSkillAffordableNode : public BooleanTestNode
-{
-  V_DECLARE_CLASS
-
-public:
-  void OnStart() override
-  {
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    SetResult(avatar && avatar->GetSkillManager().CanBuyAnySkill());
-  }
-};
-V_DEFINE_NODE(IfSkillAffordableNode, Node);
 
 class IfParamNode : public BooleanTestNode
 {

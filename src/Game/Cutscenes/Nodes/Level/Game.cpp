@@ -30,21 +30,6 @@ public:
 };
 V_DEFINE_NODE(SaveGameNode, Node);
 
-// Waits until the player has loaded a game that was saved while the node was running.
-class WaitForLoadedGameNode : public Node
-{
-  V_DECLARE_CLASS
-
-public:
-  void OnStart() override { m_IsLoaded = false; }
-  void OnResume() override { m_IsLoaded = true; }
-  bool IsFinished() override { return m_IsLoaded; }
-
-private:
-  bool m_IsLoaded = false;
-};
-V_DEFINE_NODE(WaitForLoadedGameNode, Node);
-
 // Plays a video. The world stands still until the video has ended.
 class VideoNode : public Node
 {

@@ -2,8 +2,6 @@
 
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Path.h"
 #include "Game/App/GameGlobals.h"
@@ -197,72 +195,6 @@ private:
   std::optional<View> m_ViewBeforePreview;
 };
 V_DEFINE_NODE(MoveCameraNode, Node);
-
-// Cuts to a free place from which the camera sees two characters side by side, wherever they are. If there is none, the
-// view stays as it is.
-class ShowTwoNode : public Node
-{
-  V_DECLARE_CLASS
-
-public:
-  static void AddProperties(NodeProperties& list)
-  {
-    list.Add<&ShowTwoNode::m_Target>("Target", "", "Who is beside engineObjectID", "VaelReference");
-    list.Add<&ShowTwoNode::m_Distance>("Distance", "320",
-                                       "Distance of the camera from engineObjectID (in cm). It is nearer where there "
-                                       "is no room.");
-    list.Add<&ShowTwoNode::m_Height>("Height", "100", "Height of the camera above engineObjectID (in cm)");
-  }
-  void OnStart() override
-  {
-    const hkvVec3 subject = FindPosition("engineObjectID", m_EngineObjectID);
-    const hkvVec3 other = FindPosition("Target", m_Target);
-    const std::optional<hkvVec3> place =
-        subject.IsValid() && other.IsValid() ? FindPlace(subject, other) : std::nullopt;
-    if (!place)
-      return;
-    VisContextCamera_cl& camera = *GetMainCamera();
-    camera.SetPosition(*place);
-    camera.SetDirection(subject - *place);
-    camera.MarkTeleported();
-  }
-  void CollectReferences(EntitySet&, const CutsceneParameterMap&) override {}
-
-private:
-  // Prefers the side from which the player has looked, then a place far enough away.
-  std::optional<hkvVec3> FindPlace(const hkvVec3& subject, const hkvVec3& other) const
-  {
-    constexpr float kAngles[] = {0, 15, -15, 30, -30, 45, -45, 180, 165, -165, 150, -150, 135, -135};  // degrees
-    hkvVec3 side = RotateAroundUpAxis(Flatten(other - subject).GetNormalized(), 90.0f);
-    if (side.Dot(GetMainCamera()->GetPosition() - subject) < 0.0f)
-      side = -side;
-    for (const float share : {1.0f, 0.75f, 0.5f})
-      for (const float angle : kAngles)
-      {
-        const hkvVec3 place = subject + RotateAroundUpAxis(side, angle) * m_Distance * share + hkvVec3(0, 0, m_Height);
-        if (IsWayFree(subject, place) && IsWayFree(other, place))
-          return place;
-      }
-    return std::nullopt;
-  }
-  // Also counts what the player's camera passes through, such as chimneys.
-  static bool IsWayFree(const hkvVec3& character, const hkvVec3& place)
-  {
-    constexpr float kRadius = 12.0f;
-    constexpr float kTouch = 30.0f;  // from the middle of a character who lies at a wall
-    constexpr hkvVec3 kAboveFloor(0.0f, 0.0f, 15.0f);
-    const hkvVec3 way = character + kAboveFloor - place;
-    const NxScene* scene = vPhysXModule::Get() ? vPhysXModule::Get()->GetNxScene() : nullptr;
-    return !scene ||
-           scene->linearSphereSweep({place, kRadius}, way, {.mask = kCollisionMask_Selection}) * way.GetLength() >=
-               way.GetLength() - kTouch;
-  }
-
-  VString m_Target;
-  float m_Distance = 320.0f;
-  float m_Height = 100.0f;
-};
-V_DEFINE_NODE(ShowTwoNode, Node);
 
 // Narrows the field of view. The player's camera must be locked meanwhile.
 class ZoomNode : public Node
