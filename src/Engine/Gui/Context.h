@@ -52,7 +52,6 @@ public:
     World
   };
   Anchor GetAnchor() const { return m_Anchor; }
-  const hkvVec3& GetAnchorPosition() const { return m_AnchorPosition; }
   void SetScreenAnchor(const hkvVec3& position);  // pixels and depth of the point where the client origin goes
   // Centres the context on the projected point; hides it behind the camera.
   void SetWorldAnchor(const hkvVec3& position);

@@ -104,7 +104,7 @@ void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoint
   if (points > 0)
   {
     PlaySoundEvent("vael/sfx/skillpoint_gained");
-    GetGUIIngame()->InviteToGifts(extraSkillPoints > 0 ? "ui_notice_sp_given" : "ui_notice_sp_levelup");
+    GetGUIIngame()->ShowEventText(texts.ResolveText("ui_notice_sp_levelup"));
   }
   if (xp == 0)
     return;

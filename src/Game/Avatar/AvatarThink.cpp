@@ -121,8 +121,6 @@ void Avatar::Burn()
 
 void Avatar::StopBurning()
 {
-  if (GUIIngame* hud = m_bWasInUvLight ? GetGUIIngame() : nullptr)
-    hud->WithdrawNotice("ui_notice_burning");
   if (VSoundInstance* sound = GetSoundInstance(std::exchange(m_pUvBurnSound, nullptr)))
     sound->Stop();
   const char* state = GetActiveMoveStateName();

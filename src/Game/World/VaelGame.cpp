@@ -306,22 +306,6 @@ void VaelGame::RebuildMissionMarkers()
       m_GUIIngame->SetMissionMarker(name, goal.position);
 }
 
-bool IsAtGoal(const VisBaseEntity_cl& object, const hkvVec3& goal)
-{
-  constexpr float kReach = 50.0f;
-  hkvAlignedBBox box =
-      object.GetMesh() ? object.GetBoundingBox() : hkvAlignedBBox(object.GetPosition(), object.GetPosition());
-  box.AddBoundary(kReach);
-  return box.Contains(goal);
-}
-
-bool VaelGame::IsGoal(const VisBaseEntity_cl& object) const
-{
-  return std::ranges::any_of(m_MissionGoals, [&object](const auto& entry) {
-    return IsGoalInCurrentZone(entry.second) && IsAtGoal(object, entry.second.position);
-  });
-}
-
 // Scene
 
 static bool IsChallengeScene(const VString& name)

@@ -142,8 +142,7 @@ public:
   // Positions that the player must reach. They have names and are stored in saved games.
   void UpdateMissionGoalPosition(const VString& name, const VString& zoneName, const hkvVec3& position);
   void RemoveMissionGoal(const VString& name);
-  void RebuildMissionMarkers();                       // shows the goals of the current zone
-  bool IsGoal(const VisBaseEntity_cl& object) const;  // a goal of the current zone is at this object
+  void RebuildMissionMarkers();  // shows the goals of the current zone
   const std::map<VString, MissionGoal>& GetMissionGoals() const { return m_MissionGoals; }
 
   static void PdaCommand(const ConsoleArgs& args);  // "pda <text ID>" shows the text
@@ -214,8 +213,6 @@ private:
 extern float MovementInputBlockTime;  // remaining seconds during which movement input is ignored
 extern bool g_homoSuperior;           // the avatar takes no damage
 extern bool g_drawPhonemDebug;        // shows lip-sync data on the screen
-
-bool IsAtGoal(const VisBaseEntity_cl& object, const hkvVec3& goal);  // the goal may lie half a metre beside the object
 
 // Returns the light that belongs to a lamp, or null.
 VisLightSource_cl* FindLightForEntity(const VisBaseEntity_cl* entity);

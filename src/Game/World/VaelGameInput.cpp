@@ -87,6 +87,6 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
       m_GUIIngame->ShowSkillSelector(quickSlot);  // updates the icon of the selected skill
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
-    if (IsTriggered(trigger) && !skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged))
-      RefuseWithNotice("ui_skillmenu_unlearned");
+    if (IsTriggered(trigger))
+      skills.SelectSkillBySlot(trigger - kTrigger_SelectSkill1 + 1, hasChanged);
 }

@@ -89,7 +89,7 @@ TEST_F(ExperienceTest, StepsOfTheStoryPayMoreToThoseWhoWereNotHunted)
   Begin();
   const VString step = "<XPAwardAliveNode nodeId='1' Id='yard'/>";
   EXPECT_EQ(RunNode(step), 500);
-  GetAwarenessRadar()->ReportHostility(90.0f, 90.0f);
+  GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Hostile);
   EXPECT_EQ(RunNode(step), 300);
   EXPECT_EQ(RunNode(step), 500) << "each step begins a new period";
   EXPECT_EQ(RunNode("<XPAwardAliveNode nodeId='1' Id='attic'/>"), 0);

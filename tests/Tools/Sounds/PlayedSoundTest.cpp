@@ -134,19 +134,10 @@ TEST_P(PlayedSoundTest, IsAsLoudAsItShouldBeAndLetsVoicesStandOut)
 
   for (const auto& [event, count] : GetParam().heard)
     EXPECT_GE(std::ranges::count(m_Labels, event, &SoundLabel::event), count) << event;
-  float lastShot = -10;
   int faintStrikes = 0;
   for (const SoundLabel& label : m_Labels)
-  {
-    if (label.event.starts_with("vael/sfx/guns/"))
-      lastShot = label.time;
     if (label.event == "vael/sfx/museum/clock_strike")
       faintStrikes += GetLoudnessAt(m_Rest, label.time) <= -30;
-    if (label.event == "vael/sfx/aistinger_normalagain")
-    {
-      EXPECT_GT(label.time, lastShot + 1.5f) << "all is well, under fire";
-    }
-  }
   EXPECT_LE(faintStrikes, 1) << "The end of the chapter may cut off the last one.";
 }
 

@@ -420,9 +420,6 @@ void AISensor::ReportToAwarenessRadar(AwarenessRadar& radar) const
   });
   if (seesAvatar)
     radar.ReportAwareness(m_Context.knowledge->avatarAwareness, &enemy);
-  // The player has lost sight of a boss who beams himself from point to point.
-  else if (m_Context.knowledge->ostroSniperPoint && !enemy.m_IsBeaming)
-    radar.PointAt(enemy);
 }
 
 // Saved games

@@ -22,7 +22,6 @@
 #include "Game/Entities/Components/GrenadeCurveCalculator.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
 #include "Game/Entities/Surveillance/UvLight.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -297,8 +296,6 @@ void Grenade::Blind() const
   const float falloff = m_Def->blendFalloff;
   const float strength = falloff == 0.0f ? 1.0f : std::clamp((radius - distance) / falloff / radius, 0.0f, 1.0f);
   play->StartFlashEffect(std::floor(strength * 255.0f), m_Def->blendDuration);
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->QueueNotice("ui_notice_flare");
 }
 
 void Grenade::ReleaseCloud()

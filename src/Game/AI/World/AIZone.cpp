@@ -556,10 +556,10 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
 {
   for (const AIContext* ai : m_AIs)
     ai->sensor->ReportToAwarenessRadar(radar);
-  if (HasHostileAI())
-    radar.ReportHostility(m_HostileTimer, ai_zoneHostileTimerDuration);
-  if (IsCurrentZone())
-    radar.SetAwarenessState(GetAlarmOfGuards());
+  if (!IsCurrentZone())
+    return;
+  radar.SetAwarenessState(GetAlarmOfGuards());
+  radar.SetHostileTime(m_HostileTimer, ai_zoneHostileTimerDuration);
 }
 
 // Saved games

@@ -16,7 +16,28 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <cfloat>
+
+// Refusals
+
+static VSoundObjectPtr g_NoBloodSound;
+static VSoundObjectPtr g_CooldownDenySound;
+
+void PlayNoBloodFeedback()
+{
+  if (VSoundInstance* sound = GetSoundInstance(g_NoBloodSound))
+    sound->Stop();
+  g_NoBloodSound = PlaySoundEvent("vael/sfx/character/noblood");
+  if (GUIIngame* hud = GetGUIIngame())
+    hud->FlashBloodPointSlots();
+}
+
+bool PlayCooldownDenyFeedback()
+{
+  if (GetSoundInstance(g_CooldownDenySound))
+    return false;
+  g_CooldownDenySound = PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  return true;
+}
 
 // The request
 
@@ -31,8 +52,9 @@ bool SelectionManager::PerformAction(uint32_t requested)
     return ExecuteOnSlot(kSlot_Interaction, requested);
   if (requested & kTeleportActions)
   {
-    if (!(m_Slots[kSlot_Teleport].actions & requested))
-      RefuseLeap();
+    const Skill* leap = m_Avatar->GetSkillManager().GetSkill("shadow_leap");
+    if (leap && leap->m_fCooldownLeft > 0.0f && !leap->CanOverrideCooldown())
+      PlayCooldownDenyFeedback();
     return ExecuteOnSlot(kSlot_Teleport, requested);
   }
   if (requested & UsableActionType::Drag)
@@ -49,21 +71,15 @@ bool SelectionManager::IsOffered(uint32_t requested) const
 // Uses the selected skill on its target, or immediately if it needs none.
 bool SelectionManager::ExecuteSkill(uint32_t requested)
 {
-  const bool hasTarget = (m_Slots[kSlot_Skill].actions & requested) != 0;
   if (ExecuteOnSlot(kSlot_Skill, requested))
     return true;
   SkillManager& skills = m_Avatar->GetSkillManager();
   const Skill* selected = skills.GetSelectedSkill();
-  if (!selected && !hasTarget)
-    RefuseWithNotice("ui_notice_no_skill");
   if (!selected)
     return false;
   if (!selected->NeedsTarget())
     return skills.ActivateSelectedSkill(nullptr);
-  if (!selected->IsUsableNow())
-    selected->ExplainRefusal();
-  else if (!hasTarget)
-    ExplainMissingTarget(*selected);
+  selected->ExplainRefusal();
   return false;
 }
 
@@ -79,8 +95,6 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
   const bool lacksPrompt = actions & kKillPressActions && object != m_Highlighted.object.Get();
   if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0 || lacksPrompt)
     return false;
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->WithdrawAnswer();
   if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)
   {
     for (const uint32_t action :
@@ -159,10 +173,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
 {
   const CoverCandidate target = m_Markers->GetTarget();  // copied, because leaving the cover may change it
   if (!IsAllowedByTutorial(actions, target))
-  {
-    RefuseWithNotice("ui_notice_leap_lesson");
     return false;
-  }
   if (actions & UsableActionType::CoverSwitch)
   {
     m_Avatar->LeaveCover(true);

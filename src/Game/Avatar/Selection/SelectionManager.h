@@ -13,7 +13,6 @@ class Enemy;
 class InScenePrompt;
 class InteractionOverwrite;
 class NoticePreview;
-class Skill;
 class TargetMarkers;
 class VisBaseEntity_cl;
 struct CoverCandidate;
@@ -131,10 +130,6 @@ private:
   bool ExecuteSkill(uint32_t requested);
   bool TryActivateSkill(const char* id, VisBaseEntity_cl* target) const;
 
-  // Refusals (SelectionRefusals.cpp)
-  void RefuseLeap() const;  // tells the player why there is no place to leap to
-  void ExplainMissingTarget(const Skill& skill) const;
-
   // Debugging (SelectionDebug.cpp)
   void DrawTested(SelectionCandidate candidate, float distance) const;
   void DrawDebug();
@@ -178,5 +173,3 @@ bool CanStrikeFromHere(const Enemy& enemy);
 // Sounds for refused actions
 void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
 bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing
-// Plays the same sound and tells the reason. The argument replaces "{0}" in the text.
-void RefuseWithNotice(const char* textId, const VString& argument = {});

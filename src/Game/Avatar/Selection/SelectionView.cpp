@@ -5,18 +5,11 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Entity.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Camera/CameraManager.h"
-#include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
 #include "Game/World/VaelGame.h"
-
-#include <algorithm>
-#include <cfloat>
-#include <cmath>
 
 static const VisRenderContext_cl& GetSelectionView()
 {
@@ -74,38 +67,4 @@ std::optional<float> FindXBesideAvatar(float x, float y)
                          ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) && x > left.x &&
                          x < right.x && y > head.y;
   return isCovered ? std::optional(right.x) : std::nullopt;
-}
-
-void MoveToMostCentralPart(const hkvAlignedBBox& body, SelectionCandidate& candidate)
-{
-  const hkvVec3 toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
-  hkvVec2 feet, head;
-  float depth = 0.0f;
-  if (!ProjectToScreen(body.GetCenter() - toHead, feet.x, feet.y, depth) ||
-      !ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) || feet == head)
-    return;
-  const hkvVec2 length = head - feet;
-  const float fraction = (GetPictureSize() * 0.5f - feet).Dot(length) / length.Dot(length);
-  const hkvVec2 nearest = feet + length * std::clamp(fraction, 0.0f, 1.0f);
-  candidate.screenX = nearest.x;
-  candidate.screenY = nearest.y;
-}
-
-float GetDistanceToMiddle(const Enemy& enemy)
-{
-  SelectionCandidate body;
-  if (!ProjectToScreen(enemy.GetBoundingBox().GetCenter(), body.screenX, body.screenY, body.depth))
-    return FLT_MAX;
-  MoveToMostCentralPart(enemy.GetBoundingBox(), body);
-  return std::sqrt(GetSquaredDistanceToScreenCenter(body.screenX, body.screenY)) / GetPictureSize().y;
-}
-
-// The occlusion query also passes for a sleeve beside a pillar, which is not enough to offer a gift.
-bool IsFaceOrChestInSight(const Enemy& enemy)
-{
-  constexpr float kBelowTop = 15.0f;
-  const hkvAlignedBBox& body = enemy.GetBoundingBox();
-  const hkvVec3 middle = body.GetCenter();
-  return !IsBlockedFromCamera(middle) || !IsBlockedFromCamera({middle.x, middle.y, body.m_vMax.z - kBelowTop}) ||
-         !IsBlockedFromCamera(enemy.GetBonePosition(BONE_HEAD));  // he may lean out from behind something
 }

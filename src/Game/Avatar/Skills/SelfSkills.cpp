@@ -117,17 +117,9 @@ bool VampiricRegenerationSkill::IsAvailable() const
 
 bool VampiricRegenerationSkill::IsUsableNow() const
 {
-  return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
-}
-
-bool VampiricRegenerationSkill::TryActivate(VisBaseEntity_cl* target)
-{
   const AvatarHealth& health = m_Avatar.m_Health;
-  const bool isHurt = health.m_fDamageTaken > 0.0f;
-  if (isHurt && !health.WillCloseWounds())
-    return Skill::TryActivate(target);
-  RefuseWithNotice(isHurt ? "ui_notice_healing" : "ui_notice_not_hurt");
-  return false;
+  return health.m_fDamageTaken > 0.0f && !health.WillCloseWounds() && !m_Avatar.IsBurningInUvLight() &&
+         Skill::IsUsableNow();
 }
 
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
@@ -182,7 +174,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
   if (!selection || selection->WouldEnemyReactToLure())
     return Skill::TryActivate(target);
   selection->BlinkLureMarker();
-  RefuseWithNotice("ui_notice_lure_ignored");
+  PlaySoundEvent("vael/sfx/character/cooldown_deny");
   return false;
 }
 

@@ -9,13 +9,9 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
-#include "Game/Entities/Surveillance/UvLight.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
-
-#include <cmath>
 
 Skill::Skill(SkillManager& manager, const char* id, int SkillPermissions::*permission)
     : m_Id(ToLowerCopy(id)),
@@ -87,11 +83,6 @@ bool Skill::CanUseOn(const VisBaseEntity_cl* /*target*/, float distance) const
   return IsUsableNow() && GetMaxDistance() >= distance;
 }
 
-const char* Skill::ExplainImmunity(const VisBaseEntity_cl& target) const
-{
-  return UvLight::IsLit(target.GetPosition()) ? "ui_notice_violet_light" : "ui_notice_skill_immune";
-}
-
 float Skill::GetMaxDistance() const
 {
   const VProfilingScope profiling(GetSkillProfiling().getMaxDistance);
@@ -102,19 +93,9 @@ float Skill::GetMaxDistance() const
 
 void Skill::ExplainRefusal() const
 {
-  if (!m_bLearned)
-    RefuseWithNotice("ui_skillmenu_unlearned");
-  else if (m_Avatar.IsBurningInUvLight())
-    RefuseWithNotice("ui_notice_burning");
-  else if (m_Avatar.m_Blood.BloodPoints < m_iCost)
-  {
+  if (m_Avatar.m_Blood.BloodPoints < m_iCost)
     PlayNoBloodFeedback();
-    if (GUIIngame* hud = GetGUIIngame())
-      hud->AnswerWithNotice("ui_notice_skill_cost", FormatString("%i", m_iCost));
-  }
-  else if (m_fCooldownLeft > 0.0f)
-    RefuseWithNotice("ui_notice_skill_rests", FormatString("%.0f", std::ceil(m_fCooldownLeft)));
-  else
+  else if (m_fCooldownLeft > 0.0f && !CanOverrideCooldown())
     PlayCooldownDenyFeedback();
 }
 

@@ -31,12 +31,10 @@ public:
   virtual bool IsAvailable() const;
   virtual bool IsUsableNow() const;
   virtual bool CanUseOn(const VisBaseEntity_cl* target, float distance) const;
-  // Returns the ID of a text that tells why the skill can't be used on the target, however near it is.
-  virtual const char* ExplainImmunity(const VisBaseEntity_cl& target) const;
   virtual float GetMaxDistance() const;
   bool NeedsTarget() const { return m_ActionTypes != -1; }
   bool CanOverrideCooldown() const;
-  void ExplainRefusal() const;  // call this when the player wants to use it and IsUsableNow returns false
+  void ExplainRefusal() const;  // plays the sound for too little blood or the cooldown, if that is the reason
 
   const VString m_Id;
   int m_iSlot = 0;           // 1 to 8 on the skill ring; 0 if the skill is not on the ring

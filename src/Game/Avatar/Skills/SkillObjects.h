@@ -93,8 +93,7 @@ class ShadowKillSkill : public TargetedSkill, public IVisCallbackHandler_cl
 {
 public:
   explicit ShadowKillSkill(SkillManager& manager);
-  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;  // needs a dark place beside him
-  const char* ExplainImmunity(const VisBaseEntity_cl& target) const override;
+  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;  // needs room beside him
   void End() override;
   void Update(float seconds) override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;
@@ -196,7 +195,6 @@ public:
   explicit VampiricRegenerationSkill(SkillManager& manager);
   bool IsAvailable() const override;
   bool IsUsableNow() const override;
-  bool TryActivate(VisBaseEntity_cl* target) override;  // refuses to heal an avatar who is not hurt
   void End() override;
 
 protected:

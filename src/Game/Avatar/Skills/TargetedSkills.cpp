@@ -12,7 +12,6 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/ProgramCallbacks.h"
 
 // Possible targets
@@ -146,12 +145,6 @@ bool ShadowKillSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) c
   hkvVec3 place;
   return TargetedSkill::CanUseOn(target, distance) &&
          GetInstantKillManager().IsKillAreaFree(target->GetPosition(), place, kBesideGuard);
-}
-
-const char* ShadowKillSkill::ExplainImmunity(const VisBaseEntity_cl& target) const
-{
-  const bool lacksRoom = TargetedSkill::CanUseOn(&target, 0.0f) && !UvLight::IsLit(target.GetPosition());
-  return lacksRoom ? "ui_notice_leap_no_place" : TargetedSkill::ExplainImmunity(target);
 }
 
 void ShadowKillSkill::Activate(VisBaseEntity_cl* target)

@@ -12,15 +12,12 @@
 #include "Engine/Render/RenderLoop.h"
 #include "Engine/Render/Textures/TextureManager.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Entities/Physics/RaycastRequest.h"
@@ -107,10 +104,9 @@ AwarenessRadar::~AwarenessRadar()
 
 void AwarenessRadar::Reset()
 {
-  m_State = m_ToldState = Normal;
+  m_State = Normal;
   m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
-  m_IsHuntOn = false;
   m_HostileTimeShare = 0.0f;
   m_Arrows.clear();
   m_Ring = nullptr;
@@ -119,23 +115,10 @@ void AwarenessRadar::Reset()
     m_ZoneStateDialog->SetVisible(false);
 }
 
-static void SetMusicIntensity(int state)
-{
-  constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
-  VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
-}
-
 void AwarenessRadar::ExchangeState()
 {
-  for (int* state : {&m_State, &m_ToldState})
-  {
-    SaveGameExchangeInt(*state);
-    *state = std::clamp<int>(*state, Normal, Hostile);
-  }
-  SaveGameExchangeFloat(m_SecondsOfSafety);
-  SaveGameExchangeFloat(m_SecondsWithoutRing);
-  m_IsHuntOn = m_ToldState == Hostile;  // until the guards have reported again
-  SetMusicIntensity(m_IsHuntOn ? Hostile : m_State);
+  SaveGameExchangeInt(m_State);
+  m_State = std::clamp<int>(m_State, Normal, Hostile);
 }
 
 void AwarenessRadar::OnHandleCallback(IVisCallbackDataObject_cl* data)
@@ -168,18 +151,6 @@ void AwarenessRadar::EndFrame()
   if (!m_IsEnabled || m_FrameMaximum <= 0.0f)
     m_Ring = nullptr;
   m_WasRingVisible = m_Ring && m_IsRingWanted;
-  if (m_Ring)
-    FadeRingBehindPeople();
-  m_SecondsWithoutRing = m_Ring ? 0.0f : m_SecondsWithoutRing + Vision::GetTimer()->GetTimeDifference();
-  if (std::exchange(m_HasNewState, false))
-  {
-    if (m_ToldState != Normal)
-      TellThatAllIsWell();
-    m_IsHuntOn = m_IsSomebodyHostile;
-    m_HostileTimeShare = m_FrameHostileTimeShare;
-  }
-  m_IsSomebodyHostile = false;
-  m_FrameHostileTimeShare = 0.0f;
 }
 
 // Awareness
@@ -200,13 +171,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
     m_TopObserver = observer;
   }
   if (m_IsEnabled)
-    ShowRing(observer);
-}
-
-void AwarenessRadar::PointAt(VisObject3D_cl& enemy)
-{
-  if (m_IsEnabled)
-    ShowArrow(0.0f, enemy);
+    ShowRing();
 }
 
 // In a challenge, each guard or camera that recognises the player costs time once.
@@ -216,20 +181,8 @@ void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
     GetGUIIngame()->AddChallengePenalty();
 }
 
-// Spreads the angles that the picture shows over the upper half of the radar, in degrees from straight ahead to the
-// left. Otherwise, the arrow of a guard at the picture's left edge would point up to a wall.
-static float SpreadView(const VisRenderContext_cl& view, float angle)
-{
-  float width = 0.0f;
-  float height = 0.0f;
-  view.GetFOV(width, height);
-  const float edge = width / 2.0f;
-  const float size = std::abs(angle);
-  const float spread = size < edge ? size / edge * 90.0f : 180.0f - (180.0f - size) / (180.0f - edge) * 90.0f;
-  return std::copysign(spread, angle);
-}
-
-bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
+// Returns the direction on the screen in which the radar shows a point; y points down. Returns false if there is none.
+static bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
 {
   const VisRenderContext_cl& view = *VisRenderContext_cl::GetMainContext();
   const VisContextCamera_cl& camera = *view.GetCamera();
@@ -238,9 +191,7 @@ bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
   {
     const hkvVec3& left = camera.GetRotationMatrix().GetColumn(1);
     const hkvVec3 ahead = left.Cross({0.0f, 0.0f, 1.0f});
-    const float angle = std::atan2(Flatten(toPoint).Dot(left), toPoint.Dot(ahead)) * kDegreesPerRadian;
-    const float spread = SpreadView(view, angle) / kDegreesPerRadian;
-    direction = {-std::sin(spread), -std::cos(spread)};
+    direction = {-Flatten(toPoint).Dot(left), -toPoint.Dot(ahead)};
   }
   else
   {
@@ -257,46 +208,24 @@ bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction)
   return true;
 }
 
-// Returns the place of an arrow on the curve around the middle of the picture, in GUI units. The avatar stands in the
-// lower half, a little to the left, where the curve keeps to the picture's edge: an arrow on his coat isn't noticed.
-static hkvVec2 GetArrowOffset(const hkvVec2& direction)
-{
-  constexpr float kSide = 450.0f, kTop = 278.0f, kBottom = 470.0f;
-  const bool isAhead = direction.y < 0.0f;
-  const float exponent = isAhead ? 2.0f : 4.0f;  // an ellipse, and a rectangle with round corners
-  const float x = std::pow(std::abs(direction.x) / kSide, exponent);
-  const float y = std::pow(std::abs(direction.y) / (isAhead ? kTop : kBottom), exponent);
-  return direction * std::pow(x + y, -1.0f / exponent);
-}
-
 void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
 {
+  constexpr float kRadius = 278.0f;  // GUI units
   hkvAlignedBBox box;
   const auto* entity = VCast<VisBaseEntity_cl>(&observer);
   const bool hasBox = entity && entity->GetCollisionBoundingBox(box);
-  const hkvVec3 middle = hasBox ? box.GetCenter() : observer.GetPosition();
-  const auto* enemy = VCast<Enemy>(&observer);
-  const bool isBoss = enemy && enemy->IsBoss();
-  hkvVec2 direction, pixel;
-  float depth = 0.0f;
-  // Above a boss in the picture stands his mark.
-  if ((isBoss && ProjectToScreen(middle, pixel.x, pixel.y, depth) && IsOnScreen(pixel.x, pixel.y, 0.0f)) ||
-      !GetRadarDirection(middle, direction))
+  hkvVec2 direction;
+  if (!GetRadarDirection(hasBox ? box.GetCenter() : observer.GetPosition(), direction))
     return;
 
-  auto arrow =
-      std::ranges::find_if(m_Arrows, [&](const Arrow& one) { return !one.observer && one.isOfBoss == isBoss; });
+  auto arrow = std::ranges::find_if(m_Arrows, [](const Arrow& one) { return !one.observer; });
   if (arrow == m_Arrows.end())
-    arrow = m_Arrows.insert(arrow, {nullptr,
-                                    CreateHudMask(isBoss ? "Textures/GUI/hud/awareness_arrow_boss.zct"
-                                                         : "Textures/GUI/hud/awareness_arrow.zct"),
-                                    isBoss});
+    arrow = m_Arrows.insert(arrow, {nullptr, CreateHudMask("Textures/GUI/hud/awareness_arrow.zct")});
   arrow->observer = &observer;
   VisScreenMask_cl& mask = arrow->mask->GetMask();
   const hkvVec2 scale = GetGuiScale();
-  const hkvVec2 offset = GetArrowOffset(direction);
-  const hkvVec2 corner =
-      GetScreenCenter() + hkvVec2(offset.x * scale.x, offset.y * scale.y) - mask.GetTargetSize() * 0.5f;
+  const hkvVec2 corner = GetScreenCenter() + hkvVec2(direction.x * scale.x * kRadius, direction.y * scale.y * kRadius) -
+                         mask.GetTargetSize() * 0.5f;
   mask.SetPos(corner.x, corner.y);
   mask.SetRotation(WrapAngle360(270.0f - std::atan2(direction.y, direction.x) * kDegreesPerRadian));
   mask.SetColor(GetAwarenessColor(awareness));
@@ -310,98 +239,54 @@ std::vector<VRectanglef> AwarenessRadar::GetArrowBoxes() const
   return boxes;
 }
 
-void AwarenessRadar::ShowRing(const VisObject3D_cl* observer)
+void AwarenessRadar::ShowRing()
 {
   if (IsStereo())
     return;
-  constexpr float kSoundPause = 1.5f;  // seconds; prevents repeated sounds when the ring appears and disappears quickly
   if (!m_Ring)
   {
     m_Ring = CreateHudMask(kRingTexture);
-    m_RingAlpha = 1.0f;
-    if (m_IsRingWanted && m_SecondsWithoutRing > kSoundPause)
-      PlaySoundEvent(VSoundManager::GlobalManager(), observer ? &observer->GetPosition() : nullptr,
-                     "vael/sfx/menu/awareness_display");  // from the observer's side
+    PlaySoundEvent("vael/sfx/menu/awareness_display");
   }
   m_Ring->GetMask().SetVisible(m_IsRingWanted);
-}
-
-static bool IsAnybodyInRing()
-{
-  constexpr float kRingRadius = 0.24f;  // fraction of the picture's height
-  for (const Enemy& enemy : EnemyRange())
-    if (enemy.IsActive() && GetDistanceToMiddle(enemy) < kRingRadius && IsFaceOrChestInSight(enemy))
-      return true;
-  return false;
-}
-
-// The player must see the people whom he looks at. The arrows and the marks above their heads stay.
-void AwarenessRadar::FadeRingBehindPeople()
-{
-  constexpr float kFaintAlpha = 0.2f;
-  constexpr float kFadeRate = 1.2f;  // per second; slow enough to notice a new ring
-  const float step = kFadeRate * Vision::GetTimer()->GetUnslowedTimeDifference();
-  m_RingAlpha = std::clamp(m_RingAlpha + (IsAnybodyInRing() ? -step : step), kFaintAlpha, 1.0f);
-  VColorRef color = GetAwarenessColor(m_FrameMaximum);
-  color.a = static_cast<uint8_t>(255.0f * m_RingAlpha);
-  m_Ring->GetMask().SetColor(color);
+  m_Ring->GetMask().SetColor(GetAwarenessColor(m_FrameMaximum));
 }
 
 // The state of the guards
 
 void AwarenessRadar::SetAwarenessState(int state)
 {
-  SetMusicIntensity(m_IsHuntOn ? Hostile : state);
-  const bool hasOnlyVictimHeard = state == Normal && m_State == Suspicious && GetInstantKillManager().IsRunning();
-  if (hasOnlyVictimHeard)
-  {
-    m_ToldState = Normal;
-    GetGUIIngame()->WithdrawNotice("ui_notice_ai_suspicious");
-  }
-  m_State = state;
-  m_HasNewState = true;
-  if (state != Normal && state != std::exchange(m_ToldState, state))
-    TellState();
-}
-
-void AwarenessRadar::TellState()
-{
-  const bool isHostile = m_State == Hostile;
-  PlaySoundEvent(isHostile ? "vael/sfx/aiStingerInHostile" : "vael/sfx/aiStingerInSuspicious");
-  GUIIngame& hud = *GetGUIIngame();
-  hud.WithdrawNotice(isHostile ? "ui_notice_ai_suspicious" : "ui_notice_ai_hostile");  // true no longer
-  hud.QueueNotice(isHostile ? "ui_notice_ai_hostile" : "ui_notice_ai_suspicious");
-  if (isHostile)  // "No alarm since the last goal" must not come up in a hunt
-    hud.DropWaitingEventTexts();
-}
-
-// Tells the player that he is safe, but only after some seconds. Guards may calm down for a moment between two actions
-// or when the avatar dies, and guards in another zone may still be hostile.
-void AwarenessRadar::TellThatAllIsWell()
-{
-  constexpr float kSecondsOfDoubt = 4.0f;  // must be longer than a boss is stunned
-  const bool isSafe = m_State == Normal && !m_IsSomebodyHostile && m_FrameMaximum < 1.0f;
-  m_SecondsOfSafety = isSafe ? m_SecondsOfSafety + Vision::GetTimer()->GetTimeDifference() : 0.0f;
-  if (m_SecondsOfSafety < kSecondsOfDoubt)
+  constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
+  VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
+  if (state == Hostile)
+    XPSystem::MarkWasHostile();
+  if (state == std::exchange(m_State, state))
     return;
-  m_ToldState = Normal;
-  m_SecondsOfSafety = 0.0f;
-  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && avatar->IsAlive())
-    PlaySoundEvent("vael/sfx/aistinger_normalagain");
+  switch (state)
+  {
+    case Hostile:
+      PlaySoundEvent("vael/sfx/aiStingerInHostile");
+      GetGUIIngame()->QueueNotice("ui_notice_ai_hostile");
+      break;
+    case Suspicious:
+      PlaySoundEvent("vael/sfx/aiStingerInSuspicious");
+      GetGUIIngame()->QueueNotice("ui_notice_ai_suspicious");
+      break;
+    default:
+      PlaySoundEvent("vael/sfx/aistinger_normalagain");
+      break;
+  }
 }
 
-void AwarenessRadar::ReportHostility(float remainingTime, float fullTime)
+void AwarenessRadar::SetHostileTime(float remaining, float full)
 {
-  XPSystem::MarkWasHostile();  // the player sees the alarm, so he won't believe that nobody has hunted him
-  m_IsSomebodyHostile = true;
-  m_FrameHostileTimeShare = std::max(m_FrameHostileTimeShare, remainingTime / (fullTime + 0.01f));
+  m_HostileTimeShare = remaining / (full + 0.01f);
 }
 
-// While guards are hostile, shows a bar with the remaining time of the alarm. It stays when the player leaves their
-// room, because they come after him.
+// While the guards are hostile, shows a bar with the remaining time of the alarm.
 void AwarenessRadar::UpdateZoneState()
 {
-  if (m_State != Hostile && !m_IsHuntOn)
+  if (m_State != Hostile)
   {
     if (m_ZoneStateDialog && m_ZoneStateDialog->IsVisible() && !m_ZoneStateDialog->IsFadingOut())
       m_ZoneStateDialog->FadeOut();

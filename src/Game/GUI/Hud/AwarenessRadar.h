@@ -14,10 +14,6 @@ class VTextureObject;
 // Returns the colour of all signs of an observer's awareness: from white for 0 to red for 1.
 VColorRef GetAwarenessColor(float awareness);
 
-// Calculates the direction on the screen in which the HUD shows a point of the scene: up if it is ahead of the camera,
-// down if it is behind; y points down. Returns false if there is none.
-bool GetRadarDirection(const hkvVec3& point, hkvVec2& direction);
-
 // Shows who notices the avatar: an arrow towards each guard and camera, and a ring in the colour of the one with the
 // highest awareness. It also stores how alarmed the guards of the level are, and draws the crosshair. VaelGame owns it.
 class AwarenessRadar : public IVisCallbackHandler_cl
@@ -39,11 +35,8 @@ public:
 
   // Reports, which must be repeated in every frame
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
-  void PointAt(VisObject3D_cl& enemy);  // shows an arrow to somebody who hasn't noticed the avatar
   void SetAwarenessState(int state);
-  // Called for zones with hostile guards, also for those that the player has left, with the seconds until they calm
-  // down.
-  void ReportHostility(float remainingTime, float fullTime);
+  void SetHostileTime(float remaining, float full);  // seconds until the guards calm down
   // True while a guard in the room of the player fights or hunts him. AIZoneMgr::IsAvatarNoticed also tells of guards
   // who begin to see him.
   bool AreGuardsHostile() const { return m_State == Hostile; }
@@ -63,26 +56,17 @@ private:
   {
     VWeakPtr<VisObject3D_cl> observer;  // null if the arrow is not used in this frame
     VSmartPtr<ScreenMaskHandle> mask;
-    bool isOfBoss = false;  // has a shape of its own
   };
 
   void BeginFrame();
   void EndFrame();
   void PunishChallenger(const VisObject3D_cl& observer);
   void ShowArrow(float awareness, VisObject3D_cl& observer);
-  void ShowRing(const VisObject3D_cl* observer);
-  void FadeRingBehindPeople();
-  void TellState();
-  void TellThatAllIsWell();
+  void ShowRing();
   void UpdateZoneState();
   void ShowCrosshairObject(bool visible);
 
   int m_State = Normal;
-  int m_ToldState = Normal;          // last state that the player was told
-  bool m_HasNewState = false;        // the state was reported in this frame
-  bool m_IsSomebodyHostile = false;  // a hostile guard was reported in this frame
-  bool m_IsHuntOn = false;           // the same for the last frame in which the guards thought
-  float m_SecondsOfSafety = 0.0f;
   VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
@@ -91,12 +75,9 @@ private:
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
   bool m_WasRingVisible = false;
-  float m_RingAlpha = 1.0f;
-  float m_SecondsWithoutRing = 0.0f;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
   VSmartPtr<VGUIMainContext> m_CrosshairObject;  // shown at a point in the scene; only in stereo modes
-  float m_FrameHostileTimeShare = 0.0f;
-  float m_HostileTimeShare = 0.0f;  // remaining time of the alarm, from 1 to 0
+  float m_HostileTimeShare = 0.0f;               // remaining time of the alarm, from 1 to 0
   VWindowWeakPtr<VDialog> m_ZoneStateDialog;
   std::set<int64_t> m_PenalisedObservers;  // unique IDs of guards and cameras that cause no penalty any more
 };

@@ -135,7 +135,6 @@ void GUIIngame::Reset()
   m_IsSubtitlePaused = false;
   m_Notices.clear();
   m_NoticeTimer = 0.0f;
-  m_SecondsToInvite = 0.0f;
   HideTutorialMessage();
   ShowDebugHint(nullptr, "");
 
@@ -240,13 +239,10 @@ void GUIIngame::HideDamageFeedback()
 void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
-  UpdateInvitation(seconds);
   UpdateEventText(seconds);
-  if (!VaelGame::Get()->m_Avatar)
+  if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
     return;
   UpdateNotices(seconds);
-  if (!m_IsVisible)
-    return;
   UpdateMissionMarkers();
   UpdateBloodPoints(false);
   UpdateShadowLeapGauge();

@@ -31,18 +31,10 @@ public:
   // Messages
   // Notices are shown one after the other; a text that is already queued is ignored.
   void QueueNotice(const VString& textId);
-  void WithdrawNotice(const VString& textId);  // it is no longer true
-  // At once, instead of the current one; for what the player just tried. The argument replaces "{0}" in the text.
-  void AnswerWithNotice(const VString& textId, const VString& argument = {});
-  void WithdrawAnswer();  // the player's next press has had an effect
   // Adds a line above the current ones, or shows it after them if there are many. An empty text fades all lines out.
   // Event texts and the experience bar wait while the HUD is hidden.
   void ShowEventText(const VString& text);
-  void DropWaitingEventTexts() { m_WaitingEventTexts.clear(); }  // they tell of something that isn't true any more
   void AddChallengePenalty();             // adds to the time of a challenge, and tells the player
-  // Invites to spend a new point, as soon as nobody notices the player, or in the middle of a fight. The text tells
-  // where the point comes from.
-  void InviteToGifts(const VString& textId);
   int ShowSubtitle(const VString& text);  // returns the ID of the subtitle
   void ShowMessageBox(const VString& textId);
   // Must be called in every frame; a null owner removes the hint.
@@ -105,13 +97,6 @@ public:
 private:
   using DialogRef = VWindowWeakPtr<VDialog>;
 
-  struct Notice
-  {
-    VString textId;
-    VString argument{};
-    bool isAnswer = false;
-  };
-
   struct HitIndicator
   {
     VSmartPtr<ScreenMaskHandle> mask;
@@ -127,11 +112,8 @@ private:
   void CloseProgressBar();
   void ShowWaitingEventTexts(VDialog& dialog);
   void UpdateEventText(float seconds);
-  void UpdateInvitation(float seconds);
   void UpdateHintPlace(float seconds);
   void UpdateNotices(float seconds);
-  void CutInWithNotice(const Notice& notice);
-  void ShowFirstNotice();
 
   // GUIIngameGauges.cpp
   void UpdateBloodPointSlot(int slot, int points, int capacity);
@@ -177,14 +159,12 @@ private:
   float m_EventTextTimer = 0.0f;
   int m_EventLineCount = 0;
   std::deque<VString> m_WaitingEventTexts;
-  float m_SecondsToInvite = 0.0f;  // 0 if no invitation is due
-  VString m_InvitationTextId;
   DialogRef m_TutorialDialog;
   int m_LastTutorialMessageId = 0;
   float m_SecondsHintInWay = 0.0f;  // for how long the message has covered an opponent
   DialogRef m_SubtitleDialog;
   DialogRef m_NoticeDialog;
-  std::deque<Notice> m_Notices;  // the first one is being shown
+  std::deque<VString> m_Notices;  // IDs of the texts; the first one is being shown
   float m_NoticeTimer = 0.0f;
   const void* m_DebugHintOwner = nullptr;
   VSmartPtr<ScreenMaskHandle> m_DebugHintMask;

@@ -5,7 +5,6 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/World/VaelGame.h"
@@ -24,24 +23,28 @@ static hkvVec2 GetMainContextSize()
 
 static constexpr float kHitIndicatorTime = 0.5f;  // seconds
 
-// Shows an arrow towards the attacker, in the same direction as the one that shows his awareness. Arrows are on an
-// ellipse around the middle of the screen.
+// Shows an arrow on an ellipse around the middle of the screen, or in the middle for a shot from straight ahead.
 void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
 {
   constexpr hkvVec2 kSize(60.0f, 160.0f);
   constexpr hkvVec2 kBorder(120.0f, 240.0f);  // area without arrows, as the sum of both sides
+  constexpr float kNegligible = 1e-6f;
   constexpr int kRenderOrder = 4194304;
-  hkvVec2 direction;
-  if (!m_IsVisible || !GetRadarDirection(attacker, direction))
+  if (!m_IsVisible)
     return;
+  const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+  const hkvVec3 way = camera.GetRotationMatrix().GetTransposed() * (attacker - camera.GetPosition());
+  hkvVec2 direction(way.y, way.z);  // to the left and up
+  if (std::abs(direction.x) > kNegligible || std::abs(direction.y) > kNegligible)
+    direction = direction * (1.0f / direction.GetLength());
 
   VSmartPtr<ScreenMaskHandle> handle = new ScreenMaskHandle("Textures/GUI/hit_direction.zct");
   VisScreenMask_cl& mask = handle->GetMask();
   const hkvVec2 screen = GetMainContextSize();
   mask.SetTargetSize(kSize.x, kSize.y);
-  mask.SetPos(0.5f * (screen.x + (screen.x - kBorder.x) * direction.x - kSize.x),
-              0.5f * (screen.y + (screen.y - kBorder.y) * direction.y - kSize.y));
-  mask.SetRotation(std::atan2(-direction.x, -direction.y) * kDegreesPerRadian + 90.0f);
+  mask.SetPos(0.5f * (screen.x - (screen.x - kBorder.x) * direction.x - kSize.x),
+              0.5f * (screen.y - (screen.y - kBorder.y) * direction.y - kSize.y));
+  mask.SetRotation(std::atan2(direction.x, direction.y) * kDegreesPerRadian + 90.0f);
   mask.SetTransparency(2);
   mask.SetRenderOrder(kRenderOrder);
   mask.SetVisible(true);

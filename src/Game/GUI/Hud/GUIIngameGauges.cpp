@@ -76,15 +76,13 @@ void GUIIngame::UpdateBloodPoints(bool force)
   m_LastBloodCapacity = avatar->m_Blood.BloodPointsMax;
 }
 
-static constexpr VColorRef kDropColor(255, 255, 255);  // original colour of the image
+static constexpr VColorRef kEmptySlotColor(61, 61, 61);
 
 // Removes earlier tweens, which would otherwise restore the old state at their end.
 static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
 {
   constexpr float kBlinkTime = 0.08f;  // seconds
   item.ClearTweens();
-  if (VImageStates* images = item.GetImageStates())
-    images->SetColor(kDropColor);
   item.SetVisible(isShown);
   if (!blinks)
     return;
@@ -103,6 +101,8 @@ void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
   const bool isGained = isFilled && m_LastBloodPoints >= 0 && slot >= m_LastBloodPoints;
   ShowDrop(drop, isFilled, isGained);
   ShowDrop(back, isEmpty, isGained);
+  if (VImageStates* images = back.GetImageStates())
+    images->SetColor(kEmptySlotColor);  // ends a flash
   const float x = kMiddle + (static_cast<float>(slot) - 0.5f * static_cast<float>(capacity - 1)) * kPitch;
   drop.SetPosition({x, drop.GetPosition().y});
   back.SetPosition(drop.GetPosition());
@@ -126,14 +126,14 @@ void GUIIngame::ReloadBloodPoints()
 void GUIIngame::FlashBloodPointSlots()
 {
   constexpr float kFlashTime = 0.05f;  // seconds
-  constexpr VColorRef kBlack(0, 0, 0);
+  constexpr VColorRef kWhite(255, 255, 255), kBlack(0, 0, 0);
   for (int slot = 0; m_BloodPointsDialog && slot < 4; ++slot)
   {
     VDlgControlBase& back = m_BloodPointsDialog->Items().Require(FormatString("%d_back", slot).View());
     if (!back.IsVisible())
       continue;
     back.ClearTweens();
-    for (const VColorRef color : {kBlack, kDropColor, kBlack, kDropColor})
+    for (const VColorRef color : {kWhite, kBlack, kWhite, kEmptySlotColor})
       back.Animate<BackgroundColorTween>(TweenMode::Queue, color, kFlashTime);
   }
 }

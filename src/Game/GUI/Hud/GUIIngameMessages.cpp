@@ -4,8 +4,6 @@
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Render/RenderLoop.h"
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
@@ -66,72 +64,29 @@ void GUIIngame::QueueNotice(const VString& textId)
 {
   if (VaelGame::Get()->m_ChallengeMode && textId == "ui_notice_ai_bodyfound")
     AddChallengePenalty();
-  if (std::ranges::find(m_Notices, textId, &Notice::textId) == m_Notices.end())
-    m_Notices.push_back({textId});
+  if (std::ranges::find(m_Notices, textId) == m_Notices.end())
+    m_Notices.push_back(textId);
 }
 
-void GUIIngame::WithdrawNotice(const VString& textId)
-{
-  const bool isShown = !m_Notices.empty() && m_Notices.front().textId == textId && m_NoticeTimer > 0.0f;
-  std::erase_if(m_Notices, [&](const Notice& notice) { return notice.textId == textId; });
-  if (!isShown)
-    return;
-  m_NoticeTimer = 0.0f;
-  if (m_NoticeDialog && m_NoticeDialog->IsVisible())
-    m_NoticeDialog->FadeOut();
-}
-
-void GUIIngame::AnswerWithNotice(const VString& textId, const VString& argument)
-{
-  CutInWithNotice({textId, argument, true});
-}
-
-void GUIIngame::CutInWithNotice(const Notice& notice)
-{
-  if (m_NoticeTimer > 0.0f)
-    m_Notices.pop_front();
-  std::erase_if(m_Notices, [&](const Notice& other) { return other.textId == notice.textId; });
-  m_Notices.push_front(notice);
-  m_NoticeTimer = 0.0f;
-  ShowFirstNotice();
-}
-
-void GUIIngame::WithdrawAnswer()
-{
-  if (!m_Notices.empty() && m_Notices.front().isAnswer)
-    WithdrawNotice(VString(m_Notices.front().textId));  // copied, because the notice is deleted
-}
-
-void GUIIngame::ShowFirstNotice()
-{
-  constexpr float kShortestTime = 2.5f;
-  const Notice& notice = m_Notices.front();
-  if (m_NoticeTimer <= 0.0f)
-    m_NoticeTimer = std::max(kShortestTime, GetGameGlobals()->GetTexts().GetReadingTime(notice.textId.View()));
-  if (!m_IsVisible || !OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
-    return;
-  VDlgControlBase& label = m_NoticeDialog->Items().Require("TEXT");
-  if (notice.argument.IsEmpty())
-    label.SetTextId(notice.textId);
-  else
-    label.SetText(GetGameGlobals()->GetTexts().GetTextWithArgument(notice.textId, notice.argument));
-  m_NoticeDialog->FadeIn();
-}
-
-// Updates the notices. Their time also passes while a cutscene hides the HUD, because they would be outdated
-// afterwards.
 void GUIIngame::UpdateNotices(float seconds)
 {
-  const bool isDialogOpen = m_NoticeDialog && m_NoticeDialog->IsVisible();
-  if (m_NoticeTimer > 0.0f && (m_NoticeTimer -= seconds) <= 0.0f)
+  constexpr float kNoticeTime = 2.5f;
+  if (m_NoticeDialog && m_NoticeDialog->IsVisible())
   {
-    m_Notices.pop_front();
-    if (isDialogOpen)
+    if (m_NoticeTimer > 0.0f && (m_NoticeTimer -= seconds) <= 0.0f)
+    {
+      m_Notices.pop_front();
       m_NoticeDialog->FadeOut();
-    return;
+    }
   }
-  if (!isDialogOpen && !m_Notices.empty())
-    ShowFirstNotice();
+  else if (m_NoticeDialog && m_NoticeTimer > 0.0f)  // the HUD was hidden before the end of the notice
+    m_NoticeDialog->SetVisible(true);
+  else if (!m_Notices.empty() && OpenOnFirstNeed(m_NoticeDialog, "GUI\\Dialogs\\AiStateMessage.xml"))
+  {
+    m_NoticeDialog->Items().Require("TEXT").SetTextId(m_Notices.front());
+    m_NoticeDialog->FadeIn();
+    m_NoticeTimer = kNoticeTime;
+  }
 }
 
 // Event text
@@ -180,27 +135,6 @@ void GUIIngame::UpdateEventText(float seconds)
   if (m_EventTextTimer > 0.0f && (m_EventTextTimer -= seconds) <= 0.0f)
     m_EventTextDialog->FadeOut();
   ShowWaitingEventTexts(*m_EventTextDialog);
-}
-
-// Waits while a guard is about to recognise the avatar: the player would come back from the menu to an alarm.
-void GUIIngame::InviteToGifts(const VString& textId)
-{
-  constexpr float kTimeToBeSeen = 8.0f;
-  m_SecondsToInvite = kTimeToBeSeen;
-  m_InvitationTextId = textId;
-}
-
-void GUIIngame::UpdateInvitation(float seconds)
-{
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (!avatar || m_SecondsToInvite <= 0.0f)
-    return;
-  m_SecondsToInvite -= seconds;
-  if (m_SecondsToInvite > 0.0f && AIZoneMgr::Get() && AIZoneMgr::Get()->IsAvatarNoticed())
-    return;
-  m_SecondsToInvite = 0.0f;
-  if (avatar->m_Experience.UnusedSkillPoints > 0)
-    ShowEventText(GetGameGlobals()->GetTexts().ResolveText(m_InvitationTextId));
 }
 
 // Tutorial, subtitles and boxes

@@ -177,21 +177,6 @@ TEST_F(SelectionManagerTest, ShowsNothingWhileAScriptTakesTheScreenOrThePlayerCa
   EXPECT_EQ(GetChoice(), button);
 }
 
-TEST_F(SelectionManagerTest, AGoalsMarkerGivesWayToThePromptOfItsObject)
-{
-  m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
-  GetGUIIngame()->SetVisible(true);
-  GetGame().UpdateMissionGoalPosition("button", "", {170, 0, 130});
-  RunFrames(4);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("2 m"));
-  auto* button = Spawn<VaelTrigger>({170, 0, 120});
-  EXPECT_EQ(GetChoice(), button);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(testing::HasSubstr("2 m")));
-  button->VaelTriggerEnabled = false;
-  RunSeconds(0.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("2 m"));
-}
-
 TEST(UsableActions, AreListedByName)
 {
   EXPECT_EQ(FormatUsableActionTypes(0x5), "Kill Drain ");

@@ -51,22 +51,6 @@ TEST_F(AwarenessRadarTest, AnArrowPointsAtEachObserverAndTheRingShowsTheMostAwar
   EXPECT_EQ(0, CountMasks(kThirdAware));
 }
 
-TEST_F(AwarenessRadarTest, TheArrowOfAnObserverAtTheEdgeOfThePictureIsOnThatSide)
-{
-  constexpr struct
-  {
-    hkvVec3 position;
-    float angle;  // of the arrow, in degrees from the top to the left
-  } kCases[] = {{{500, 0, 0}, 0}, {{500, 500, 0}, 90}, {{500, -500, 0}, -90}, {{0, 500, 0}, 120}, {{-500, 1, 0}, 180}};
-  for (const auto& one : kCases)
-  {
-    Report({{AddObserver(one.position), 0.3f}});
-    const auto arrow = std::ranges::find(VisScreenMask_cl::GetScreenMasks(), kThirdAware, &VisScreenMask_cl::GetColor);
-    const hkvVec2 place = (*arrow)->GetPos() + (*arrow)->GetTargetSize() * 0.5f;
-    EXPECT_NEAR(std::atan2(-place.x, -place.y) * kDegreesPerRadian, one.angle, 0.5f);
-  }
-}
-
 TEST_F(AwarenessRadarTest, BeingSeenCostsTimeOncePerObserverInAChallenge)
 {
   const float penalty = static_cast<float>(m_Globals->GetConstants().challenge.penalty);

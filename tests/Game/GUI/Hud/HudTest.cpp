@@ -57,25 +57,11 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
   EXPECT_EQ(GetTextsOnScreen(), "");
   GetGame().PopBlock(BlockKind::Gui);
   RunSeconds(1.0f);
+  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_hostile"));
+  RunSeconds(1.5f);
   EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
   RunSeconds(3.0f);
   EXPECT_EQ(GetTextsOnScreen(), "");
-}
-
-TEST_F(HudTest, AnAnswerToThePlayerWaitsForNoOtherNoticeAndEndsWithHisNextSuccess)
-{
-  GetHud().QueueNotice("ui_notice_ai_hostile");
-  RunSeconds(0.5f);
-  GetHud().AnswerWithNotice("ui_notice_no_skill");
-  RunSeconds(0.1f);
-  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_no_skill"));
-  GetHud().QueueNotice("ui_notice_ai_suspicious");
-  for (int success = 0; success < 2; ++success)  // the second one has no answer to take back, and leaves the warning
-  {
-    GetHud().WithdrawAnswer();
-    RunSeconds(1.0f);
-    EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_suspicious"));
-  }
 }
 
 TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
@@ -134,7 +120,6 @@ TEST_F(HudTest, OnlySubtitlesStayOverAScene)
     GetHud().ShowEventText("reward");
     GetHud().SetXpProgress(0.5f);
     GetHud().QueueNotice("ui_notice_ai_hostile");
-    GetHud().AnswerWithNotice("ui_notice_no_skill");
     GetHud().ShowTutorialMessage("infotext_walk", "");
     GetHud().SetProgressBar(0.5f);
     GetHud().SetMissionMarker("clock", {500, 0, 100});
@@ -163,26 +148,6 @@ TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
   EXPECT_EQ(GetTextsOnScreen(), "5\r\n4\n");
   RunSeconds(3.5f);
   EXPECT_EQ(GetTextsOnScreen(), "");
-}
-
-TEST_F(HudTest, AnAlarmDoesNotWaitForTheWordThatSomebodyHeardSomething)
-{
-  for (const int state : {AwarenessRadar::Suspicious, AwarenessRadar::Hostile})
-  {
-    GetAwarenessRadar()->SetAwarenessState(state);
-    RunSeconds(0.5f);
-  }
-  EXPECT_EQ(GetTextsOnScreen(), GetLine("ui_notice_ai_hostile"));
-}
-
-TEST_F(HudTest, RewardsThatWaitDoNotComeUpInAHunt)
-{
-  for (const char* text : {"1", "2", "3", "No alarm"})
-    GetHud().ShowEventText(text);
-  RunSeconds(1.0f);
-  GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Hostile);
-  RunSeconds(3.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(HasSubstr("No alarm")));
 }
 
 TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
@@ -315,24 +280,6 @@ TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
   MoveHintToOtherSide(hint);
   EXPECT_EQ(hint.GetPosition(), home);
   EXPECT_FALSE(IsHintInWay(hint, {edgeOfLeft, right}));
-}
-
-// The guards of the room that the player has left come after him.
-TEST_F(HudTest, TheAlarmStaysOnTheScreenWhileGuardsAnywhereAreHostile)
-{
-  const auto isAlarmShown = [this](bool isNextRoomHostile) {
-    Vision::Callbacks.OnUpdateSceneBegin.TriggerCallbacks();
-    GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Normal);
-    if (isNextRoomHostile)
-      GetAwarenessRadar()->ReportHostility(45.0f, 90.0f);
-    Vision::Callbacks.OnUpdateSceneFinished.TriggerCallbacks();
-    GetAwarenessRadar()->Render();
-    const VDialog* dialog = FindDialog("AiZoneState");
-    return dialog && dialog->IsVisible() && !dialog->IsFadingOut();
-  };
-  EXPECT_FALSE(isAlarmShown(false));
-  EXPECT_TRUE(isAlarmShown(true));
-  EXPECT_FALSE(isAlarmShown(false));
 }
 
 TEST_F(HudTest, AChoicePreselectsTheDifficulty)
@@ -548,43 +495,15 @@ TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
   VMenuItemCollection& items = FindDialog("Bloodpoints")->Items();
   EXPECT_FALSE(items.Require("1").IsVisible());
   EXPECT_TRUE(items.Require("1_back").IsVisible());
-  EXPECT_EQ((*items.Require("1_back").GetImageStates())[kState_Normal].color, VColorRef(255, 255, 255));
+  EXPECT_EQ((*items.Require("1_back").GetImageStates())[kState_Normal].color, VColorRef(61, 61, 61));
 }
 
-TEST_F(HudTest, GoalsTellTheirDistanceAndStayInThePicture)
+TEST_F(HudTest, GoalsTellTheirDistance)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
   GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
   RunFrames(2);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
-
-  const auto moveMarker = [this](const hkvVec3& goal) {
-    GetHud().SetMissionMarker("clock", goal);
-    RunFrames(2);
-    const std::vector<HudElement> elements = GetHudElements();
-    const auto marker = std::ranges::find_if(
-        elements, [](const HudElement& element) { return element.dialog->GetFileName().Contains("MissionMarker"); });
-    return marker == elements.end() ? VRectanglef() : marker->box;
-  };
-  // The picture's edge shows where goals are that lie outside of it.
-  constexpr hkvVec2 kPicture(1920, 1080);
-  VisRenderContext_cl::GetMainContext()->SetViewport(0, 0, 1920, 1080);
-  const hkvVec3& avatar = GetGame().m_Avatar->GetPosition();
-  for (const hkvVec3 way : {hkvVec3(400, 0, 130), {-400, 0, 130}, {0, 400, 0}, {0, -400, 800}, {60, 0, 900}, {0, 0, 0}})
-  {
-    const VRectanglef box = moveMarker(avatar + way);
-    ASSERT_NE(box.min, box.max) << way.x << "/" << way.y << "/" << way.z;
-    EXPECT_GE(std::min(box.min.x, box.min.y), 0.0f);
-    EXPECT_LE(box.max.x, kPicture.x);
-    EXPECT_LE(box.max.y, kPicture.y);
-  }
-  // Above the picture, it stays in line with its goal: a boss on a pillar must not seem to be beside it.
-  const hkvVec3 high = avatar + hkvVec3(600, 150, 1500);
-  float x = 0.0f, y = 0.0f, depth = 0.0f;
-  ASSERT_TRUE(ProjectToScreen(high, x, y, depth));
-  ASSERT_LT(y, 0.0f);
-  const VRectanglef box = moveMarker(high);
-  EXPECT_NEAR((box.min.x + box.max.x) * 0.5f, x, 2.0f);
   GetHud().RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");

@@ -142,27 +142,6 @@ TEST_F(SkillRingTest, TheBackButtonTakesNothing)
   }
 }
 
-TEST_F(SkillRingTest, TellsWhyASkillCantBeUsed)
-{
-  const struct
-  {
-    const char* controls;
-    const char* reason;
-  } kCases[] = {
-      {"KB_2 KB_Q", "ui_notice_not_hurt"},
-      {"KB_1 KB_Q", "ui_notice_skill_no_target"},
-      {"KB_TAB KB_Q", "ui_ring_take_first"},
-  };
-  m_Avatar->m_Blood.BloodPoints = 3;
-  for (const auto& [controls, reason] : kCases)
-  {
-    Tap(controls);
-    EXPECT_TRUE(Shows(reason)) << reason;
-    EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 3);
-    RunSeconds(3.0f);  // longer than a notice
-  }
-}
-
 TEST_F(SkillRingTest, APressWhileItClosesCountsInTheGame)
 {
   const auto press = [this](const char* control) {
