@@ -31,7 +31,6 @@ static void ReadTextState(const TiXmlElement* element, VTextState& state)
   attributes.Read("offset", state.offset);
   attributes.Read("wrap", state.wraps);
   attributes.Read("outline", state.outline);
-  attributes.Read("lighten", state.lighten);
 }
 
 bool VTextStates::Build(TiXmlElement* element, const char* /*path*/, bool write)
@@ -77,18 +76,10 @@ VRectanglef VTextStates::GetTextBox(int state, const VRectanglef& box)
                        text.verticalAlignment);
 }
 
-static VColorRef Lighten(VColorRef color, float amount)
-{
-  const auto lighten = [amount](uint8_t part) {
-    return static_cast<uint8_t>(std::clamp(part + (255.0f - part) * amount, 0.0f, 255.0f));
-  };
-  return {lighten(color.r), lighten(color.g), lighten(color.b), color.a};
-}
-
 void VTextStates::OnPaint(VGraphicsInfo& graphics, const VItemRenderInfo& info, const VRectanglef& box)
 {
   const VTextState& text = (*this)[info.state];
-  const VColorRef color = ScaleAlpha(Lighten(text.color, text.lighten), info.alpha);
+  const VColorRef color = ScaleAlpha(text.color, info.alpha);
   if (text.text.IsEmpty() || color.a == 0)
     return;
   const float alpha = color.a / 255.0f;

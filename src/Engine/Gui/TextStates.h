@@ -20,7 +20,6 @@ struct VTextState
   VTextAlignment verticalAlignment = VTextAlignment::Start;
   bool wraps = false;    // breaks lines at the width of the control
   float outline = 0.0f;  // width in units of a dark border, for text over the scene; such a text also has a soft shadow
-  float lighten = 0.0f;  // 0 draws the colour itself, 1 white; for a dark colour on a dark ground
 };
 
 // The four texts of a control, indexed by VControlState.

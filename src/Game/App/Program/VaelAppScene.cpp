@@ -130,7 +130,7 @@ void VaelApp::EnterRequestedMode(const SceneRequest& request)
   }
   m_GameModes->SwitchMode(kGameMode_MainMenu);
   if (request.showsCredits)
-    m_GameModes->FindMainMenuMode()->EndStory();
+    m_GameModes->FindMainMenuMode()->ShowCredits();
 }
 
 // Starts a new game in a level of the campaign, without earlier flags and skills. Returns the level's scene.

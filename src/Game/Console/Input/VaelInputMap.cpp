@@ -65,8 +65,6 @@ void VaelInputMap::Update()
   {
     constexpr float kLongestGlance = 0.1f;  // a frame that takes longer shows the screen no more than once
     m_SecondsToNotice -= std::min(seconds, kLongestGlance);
-    if (PeekTriggerState(kTrigger_Confirm) != 0.0f)  // repeated presses are still meant for the game
-      m_SecondsToNotice = std::max(m_SecondsToNotice, m_PauseToNotice);
     HoldBackControls();
   }
   MeasureHeldTimes(seconds);
@@ -138,9 +136,7 @@ bool VaelInputMap::AnyInputPressed()
 void VaelInputMap::BeginScreen(float secondsToNotice)
 {
   HoldBackControls();
-  constexpr float kLongestPause = 0.7f;
   m_SecondsToNotice = secondsToNotice;
-  m_PauseToNotice = std::min(secondsToNotice, kLongestPause);
 }
 
 void VaelInputMap::ReturnToPlay()
@@ -213,21 +209,6 @@ int VaelInputMap::GetFirstControl(std::string_view commandName) const
   if (command == kCommandCount || m_CommandBindings[command].empty())
     return kControl_None;
   return m_CommandBindings[command].front().control;
-}
-
-VString VaelInputMap::FindOtherUse(std::string_view commandName, int controlCode) const
-{
-  constexpr std::pair<const char*, const char*> kFixedControls[] = {
-      {"CT_KB_F5", "ui_loadsave_quicksave"}, {"CT_KB_F9", "ui_quickload"}, {"CT_KB_F12", "ui_screenshot"}};
-  for (int command = 0; command < kCommandCount; ++command)
-    if (GetCommandName(command) != commandName &&
-        std::ranges::find(m_CommandBindings[command], controlCode, &ControlBinding::control) !=
-            m_CommandBindings[command].end())
-      return VString("ui_") + GetCommandName(command);
-  for (const auto& [control, textId] : kFixedControls)
-    if (GetControlCode(control) == controlCode)
-      return textId;
-  return {};
 }
 
 bool RequestShutdownOnAltF4()

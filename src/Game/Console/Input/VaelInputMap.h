@@ -40,8 +40,6 @@ public:
   // Control 0 removes the binding. The bindings are saved immediately.
   void BindCommand(std::string_view commandName, VInputDevice device, int controlCode);
   int GetFirstControl(std::string_view commandName) const;  // 0 if there is none
-  // Returns the text ID of another function that the control has during play, or "".
-  VString FindOtherUse(std::string_view commandName, int controlCode) const;
 
   // Texts
   VString GetControlDisplayName(std::string_view controlName, bool shortForm = false) const;
@@ -77,7 +75,6 @@ private:
 
   CommandBindings m_DefaultBindings;
   float m_SecondsToNotice = 0.0f;  // remaining time in which presses don't count on the new screen
-  float m_PauseToNotice = 0.0f;    // that time after the last such press
   std::array<HeldTime, kTriggerCount> m_HeldTimes;
   ForceFeedback m_ForceFeedback;
 };

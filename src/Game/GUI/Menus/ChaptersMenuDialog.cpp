@@ -166,8 +166,7 @@ void ChaptersMenuDialog::SlideChapterText(int direction)
 
 void ChaptersMenuDialog::DescribeLevel(const CampaignLevel& level)
 {
-  Items().Require("chapter").SetText(m_ChallengeMode ? GetGameGlobals()->GetTexts().GetText("challenge")
-                                                     : FormatChapterText(level.chapter));
+  Items().Require("chapter").SetText(FormatChapterText(level.chapter));
   Items().Require("name").SetTextId(FormatString("ui_scene_%s_name", level.id.AsChar()));
   SetItemVisible(*this, "goal", m_ChallengeMode);
   SetItemVisible(*this, "dlc", level.isDlc);

@@ -3,7 +3,6 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
@@ -23,8 +22,7 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
-  bool QuickLoad();
-  void Choose(const VString& name);
+  static void Choose(const VString& name);
   static void Continue();
   static void OpenLoadMenu();
 
@@ -45,49 +43,28 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
+  VInput::CentreCursor();  // beside the entries: the player may still be clicking in the fight
   return true;
 }
 
 void DeadDialog::OnMenuTick(float /*seconds*/)
 {
-  // The player still fights. The entries appear when he can choose one, and the pointer must not rest over "Quit" then.
-  const bool isUnnoticed = GetInputMap()->IsScreenUnnoticed();
-  if (isUnnoticed)
-  {
-    ResetFade();
-    VInput::CentreCursor();
-  }
   ShowDeviceHints();
-  // No fight needs the control of the quick save, so it counts at once.
-  const bool isQuickLoad =
-      IsTriggered(kTrigger_QuickLoad) || (isUnnoticed && GetInputMap()->IsHeldBack(kTrigger_QuickLoad));
-  if (isQuickLoad && QuickLoad())
-    return;
   const MenuChoice choice = NavigateMenu(m_Entries, true, false, true);
   MoveAcceptHint(m_Entries);
   if (choice.confirmed)
     Choose(choice.name);
 }
 
-// The HUD shows no texts while the avatar is dead, so a refusal takes the place of the cause of his death.
-bool DeadDialog::QuickLoad()
-{
-  SaveGames& saves = VaelGame::Get()->GetSaves();
-  const char* refusal = saves.GetQuickLoadRefusal();
-  if (refusal)
-    Items().Require("cause").SetTextId(refusal);
-  return !refusal && saves.QuickLoad();
-}
-
 void DeadDialog::Choose(const VString& name)
 {
-  const std::pair<const char*, std::function<void()>> actions[] = {
+  static constexpr std::pair<const char*, void (*)()> kActions[] = {
       {"continue", Continue},
       {"load", OpenLoadMenu},
-      {"exittomainmenu", [this] { AskToExitToMainMenu(); }},
-      {"quit", [this] { AskToQuit(); }},
+      {"exittomainmenu", ExitToMainMenu},
+      {"quit", QuitGame},
   };
-  for (const auto& [entry, action] : actions)
+  for (const auto& [entry, action] : kActions)
   {
     if (name != entry)
       continue;

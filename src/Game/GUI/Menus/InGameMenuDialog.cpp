@@ -110,8 +110,8 @@ void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
   MoveAcceptHint(m_Entries);
   if (!isChosen)
     return;
-  const auto askForReplay = [this] {
-    MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_replay_q", RequestReplay);
+  const auto ask = [this](const char* question, void (*onYes)()) {
+    MessageBoxDialog::AskBeforeLoss(GetContext(), question, onYes);
   };
   const auto openCheatMenu = [this] {
     VaelGame::Get()->OpenCheatMenu();
@@ -122,9 +122,9 @@ void InGameMenuDialog::OnItem(const VString& name, bool isChosen)
       {"save", [] { OpenLoadSaveMenu(true); }},
       {"load", [] { OpenLoadSaveMenu(false); }},
       {"options", [] { OpenSubMenu(kDialog_Options); }},
-      {"replay", askForReplay},
-      {"exittomainmenu", [this] { AskToExitToMainMenu(); }},
-      {"quit", [this] { AskToQuit(); }},
+      {"replay", [&] { ask("ui_menu_replay_q", RequestReplay); }},
+      {"exittomainmenu", [&] { ask("ui_menu_backtomainmenu_q", ExitToMainMenu); }},
+      {"quit", [&] { ask("ui_menu_quit_q", QuitGame); }},
       {"cheats", openCheatMenu},
   };
   for (const auto& [entry, action] : actions)

@@ -5,12 +5,10 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/LoadSaveMenuDialog.h"
 #include "Game/GUI/Menus/SaveDescription.h"
@@ -145,7 +143,7 @@ void LoadSavePage::FillEntry(int entry)
     return button.SetTextId("ui_loadsave_newsaveslot");
   button.SetEnabled(save && !(IsSaveMode() && position < kNewSavePosition));
   if (!isIntact)
-    return button.SetTextId(save ? GetBrokenSlotText(*save) : "ui_loadsave_emptyslothint");
+    return button.SetTextId(save ? "ui_loadsave_corrupt_file" : "ui_loadsave_emptyslothint");
   button.SetTextId(GetSlotText(*save));
   ShowSaveStage(Items().Require(id + "_stage"), *save);
   Items().Require(id + "_time").SetText(FormatPlayTime(save->playTime, ":"));
@@ -291,7 +289,6 @@ void LoadSavePage::SaveToSlot(int position)
     --savesUsed;
     return;
   }
-  GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText("ui_notice_saved"));
   CloseMenu();
 }
 

@@ -97,9 +97,12 @@ void MainMenuDialog::OnItemChosen(const VString& name, bool isConfirmed)
     VisError_cl::SystemMessage("Shutdown requested: Main Menu quit");
     GetVaelApp()->Quit();
   };
+  const auto askForNewGame = [this] {
+    MessageBoxDialog::Show(GetContext(), "ui_xbox_warn_autosaves", MessageBoxMode::OkBack, true, StartNewGameCallback);
+  };
   const std::pair<const char*, std::function<void()>> actions[] = {
       {"continue", [this] { Continue(); }},
-      {"newgame", [mode] { mode->BeginStory("ui_xbox_warn_autosaves", StartNewGameCallback); }},
+      {"newgame", askForNewGame},
       {"load", [mode] { mode->ShowLoadPage(); }},
       {"chapters", [mode] { mode->ShowChaptersPage(false); }},
       {"challenges", [mode] { mode->ShowChaptersPage(true); }},
@@ -122,7 +125,7 @@ void MainMenuDialog::Continue()
   SaveGames& saves = VaelGame::Get()->GetSaves();
   const int slot = saves.GetLastUsedSaveSlot(true);
   if (slot == kNotLoadable)
-    MessageBoxDialog::Show(GetContext(), saves.ExplainNewestSave(), MessageBoxMode::Ok, true);
+    MessageBoxDialog::Show(GetContext(), "ui_loadsave_unknown_error", MessageBoxMode::Ok, true);
   else if (slot >= 0 && SaveGames::IsSaveSlotDlcMissing(saves.GetSaveSlots().at(slot)))
     MessageBoxDialog::Show(GetContext(), "ui_xbox_game_load_dlc_removed_text", MessageBoxMode::Ok, true);
   else if (slot >= 0)

@@ -16,7 +16,6 @@
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
-#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/GameOverMode.h"
@@ -74,18 +73,15 @@ void MenuDialog::MoveAcceptHint(const MenuNavigator& navigator)
                                  kMoveTime);
 }
 
-void MenuDialog::AskToExitToMainMenu()
+void MenuDialog::ExitToMainMenu()
 {
-  MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_backtomainmenu_q",
-                                  [] { GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu); });
+  GetVaelApp()->RequestScene(VaelApp::kNoScene, kGameMode_MainMenu);
 }
 
-void MenuDialog::AskToQuit()
+void MenuDialog::QuitGame()
 {
-  MessageBoxDialog::AskBeforeLoss(GetContext(), "ui_menu_quit_q", [] {
-    VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
-    GetVaelApp()->Quit();
-  });
+  VisError_cl::SystemMessage("Shutdown requested: In-Game Menu quit");
+  GetVaelApp()->Quit();
 }
 
 void MenuDialog::SetEntryEnabled(std::string_view name, bool isEnabled)
@@ -160,16 +156,11 @@ static VString GetPreviewPath(const VString& fileName)
   return "\\Textures\\GUI\\level_preview\\" + fileName;
 }
 
-bool HasLevelPreview(const VString& fileName)
-{
-  return Vision::File.Exists(GetPreviewPath(fileName).AsChar());
-}
-
 VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName)
 {
   VGUIManager& gui = VGUIManager::GlobalManager();
-  const VSmartPtr<VTextureObject> preview =
-      HasLevelPreview(fileName) ? gui.LoadTexture(GetPreviewPath(fileName)) : nullptr;
+  const VString path = GetPreviewPath(fileName);
+  const VSmartPtr<VTextureObject> preview = Vision::File.Exists(path.AsChar()) ? gui.LoadTexture(path) : nullptr;
   if (preview && preview->GetWidth() > 1 && preview->GetHeight() > 1)
     return preview;
   return gui.LoadTexture("\\Textures\\GUI\\menus_fullscreen\\menu_fullscreen_mainmenu.zct");

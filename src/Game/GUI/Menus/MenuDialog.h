@@ -46,8 +46,8 @@ protected:
   void MoveAcceptHint(const MenuNavigator& navigator);          // moves "accept_button" to the focused entry
 
   // Actions of such entries while a game is running
-  void AskToExitToMainMenu();
-  void AskToQuit();
+  static void ExitToMainMenu();
+  static void QuitGame();
 
   // Functions for menus with the page arrows "prev" and "next"
   void StartArrowPulse();
@@ -64,7 +64,6 @@ private:
 // True if it was unlocked by progress, if it is downloadable content, or in developer mode.
 bool IsLevelUnlocked(const CampaignLevel& level);
 VString FormatChapterText(int chapter);
-bool HasLevelPreview(const VString& fileName);
 // Returns the main menu's image if the file is missing.
 VSmartPtr<VTextureObject> LoadLevelPreview(const VString& fileName);
 

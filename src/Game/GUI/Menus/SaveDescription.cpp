@@ -59,16 +59,9 @@ static VString GetBrokenReasonId(const SaveSlotInfo& save)
       return "ui_xbox_game_load_foreign";
     case SaveSlotState::Corrupt:
       return "ui_loadsave_corrupt";
-    case SaveSlotState::Older:
-      return "ui_loadsave_older";
     default:
       return SaveGames::IsSaveSlotDlcMissing(save) ? "ui_xbox_game_load_dlc_removed" : "ui_loadsave_unknown_error";
   }
-}
-
-VString GetBrokenSlotText(const SaveSlotInfo& save)
-{
-  return save.state == SaveSlotState::Corrupt ? "ui_loadsave_corrupt_file" : GetBrokenReasonId(save) + "_title";
 }
 
 static const char* GetSlotTypeTextId(int slot)
@@ -88,16 +81,6 @@ static void ShowSaveTime(VMenuItemCollection& facts, std::time_t fileTime)
       FormatString("%02d%s%02d%s%02d", local.tm_hour, kClockSeparator, local.tm_min, kClockSeparator, local.tm_sec));
 }
 
-// A stage may have a picture of its own; the others show that of their level.
-static VSmartPtr<VTextureObject> LoadSavePreview(const SaveSlotInfo& save)
-{
-  const VString ofStage = FormatString("loadsave_preview_%s.zct", save.stageTextId.AsChar());
-  const bool isKnown = GetGameGlobals()->GetTexts().HasText(save.stageTextId);
-  if (isKnown && HasLevelPreview(ofStage))
-    return LoadLevelPreview(ofStage);
-  return LoadLevelPreview(FormatString("loadsave_preview_%s.zct", save.sceneName.AsChar()));
-}
-
 static void ShowSaveFacts(VMenuItemCollection& facts, const SaveSlotInfo& save, int slot)
 {
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevel(save.sceneName);
@@ -108,7 +91,8 @@ static void ShowSaveFacts(VMenuItemCollection& facts, const SaveSlotInfo& save, 
   ShowSaveStage(facts.Require("stage"), save);
   ShowSaveTime(facts, save.fileTime);
   facts.Require("skill").SetText(FormatString("%d", save.skill));
-  facts.Require<VImageControl>("screenshot").Image().SetTexture(LoadSavePreview(save));
+  const VString preview = FormatString("loadsave_preview_%s.zct", save.sceneName.AsChar());
+  facts.Require<VImageControl>("screenshot").Image().SetTexture(LoadLevelPreview(preview));
 }
 
 static void ShowEmptySlotFacts(VMenuItemCollection& facts)

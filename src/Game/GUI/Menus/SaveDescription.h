@@ -8,8 +8,7 @@ struct SaveSlotInfo;
 
 // Texts about saved games, for the list and for the description next to it.
 
-VString GetSlotText(const SaveSlotInfo& save);        // text ID of the level
-VString GetBrokenSlotText(const SaveSlotInfo& save);  // text ID that stands in place of the level's name
+VString GetSlotText(const SaveSlotInfo& save);  // text ID of the level
 void ShowSaveStage(VWindowBase& label, const SaveSlotInfo& save);
 VString FormatPlayTime(float seconds, const char* separator);  // hours and minutes
 bool IsSaveLoadable(const SaveSlotInfo& save);                 // true if the file is intact and its level is installed

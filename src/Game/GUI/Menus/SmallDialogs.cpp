@@ -4,8 +4,6 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameModule.h"
-#include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -39,24 +37,11 @@ private:
   {
     if (m_MaxScroll < 0.0f)  // the game mode sets the text after Build
       MeasureText();
-    constexpr float kSpeed = 200.0f;     // units per second
-    constexpr float kPageStep = 120.0f;  // units for each step of the mouse wheel, and for the keys that turn pages
+    constexpr float kSpeed = 200.0f;  // units per second
     int dx = 0;
     int dy = 0;
     ReadMenuDirection(dx, dy);
-    if (dy == 0)
-      dy = ReadHeldArrow();
-    const int pages = int{IsTriggered(kTrigger_NextPage)} - int{IsTriggered(kTrigger_PreviousPage)};
-    Scroll(static_cast<float>(dy) * seconds * kSpeed + static_cast<float>(pages) * kPageStep);
-  }
-
-  // Returns 1 while the player holds the mouse button on the lower arrow beside the text, and -1 on the upper one.
-  int ReadHeldArrow()
-  {
-    VDlgControlBase& arrows = Items().Require("scroll");
-    if (!IsMouseActive(*this) || !arrows.IsVisible() || !IsMouseInside(arrows) || !IsTriggered(kTrigger_MouseLeftHeld))
-      return 0;
-    return GetContext()->GetMousePosition().y < arrows.GetBoundingBox().GetCenter().y ? -1 : 1;
+    Scroll(static_cast<float>(dy) * seconds * kSpeed);
   }
 
   void MeasureText()

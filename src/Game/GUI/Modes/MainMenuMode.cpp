@@ -169,13 +169,10 @@ void MainMenuMode::ShowPage(const char* fileName, const char* focusName)
 
 void MainMenuMode::ShowMainPage(const char* focusName)
 {
-  const bool hasEndedStory = std::exchange(m_HasEndedStory, false);
   FadeOutBackground();
-  ShowPage(kMainPageFile, hasEndedStory ? "chapters" : focusName);
+  ShowPage(kMainPageFile, focusName);
   if (focusName && std::string_view(focusName) == "credits")
     StartMenuMusic();
-  if (hasEndedStory)
-    MessageBoxDialog::Show(m_Context, "ui_menu_after_story", MessageBoxMode::Ok, true);
 }
 
 void MainMenuMode::ShowChaptersPage(bool showsChallenges)
@@ -205,12 +202,6 @@ void MainMenuMode::ShowCredits()
   ShowPage(kCreditsFile, nullptr);
   if (m_Page && m_Page->GetFileName() == kCreditsFile)
     VSoundManager::GlobalManager().SetMusic("vael/music/credits", "");
-}
-
-void MainMenuMode::EndStory()
-{
-  ShowCredits();
-  m_HasEndedStory = true;
 }
 
 void MainMenuMode::ShowBackground()

@@ -38,7 +38,6 @@ public:
   // A focus name means that the player returns from a sub-dialog; the background then stays the same.
   void ShowOptionsPage(const char* focusName);
   void ShowCredits();
-  void EndStory();  // shows the credits, and after them what the main menu has to offer now
 
   // Functions for the pages
   bool IsReadyForInput() const;  // true when the title picture has faded out
@@ -58,7 +57,6 @@ private:
 
   VString m_FocusName;
   bool m_ShowsChallenges = false;
-  bool m_HasEndedStory = false;          // until the main page appears
   VSmartPtr<VGUIMainContext> m_Context;  // kept when the mode is left
   VSmartPtr<VDialog> m_Frame;
   VSmartPtr<VDialog> m_Page;

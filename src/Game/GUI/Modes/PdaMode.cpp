@@ -29,14 +29,9 @@ void PdaMode::OnEnter()
 void PdaMode::ProcessInput()
 {
   RequestShutdownOnAltF4();
-  const bool isBack = IsTriggered(kTrigger_Back);  // Escape is also the key of the menu
-  if ((!isBack && VaelGame::Get()->OpenMenuOnInput()) || !m_Dialog)
+  if (VaelGame::Get()->OpenMenuOnInput() || !m_Dialog)
     return;
-  // What has opened the letter also closes it, wherever the mouse is. Only the arrows beside the text are excepted.
-  VDlgControlBase& arrows = m_Dialog->Items().Require("scroll");
-  const bool isScrolling = IsMouseActive(*m_Dialog) && arrows.IsVisible() && IsMouseInside(arrows);
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || isBack || IsTriggered(kTrigger_Enter) ||
-      (!isScrolling && IsTriggered(kTrigger_Confirm)))
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     m_Dialog->FadeOut();
@@ -48,10 +43,9 @@ void PdaMode::Update()
   if (!m_Dialog || !m_Dialog->IsVisible())
     return GetGameModeManager()->SwitchMode(kGameMode_Play);
   const bool usesMouse = IsMouseActive(*m_Dialog);
-  const bool answers = !GetInputMap()->IsScreenUnnoticed();
-  SetItemVisible(*m_Dialog, "close", answers && !usesMouse);
-  SetItemVisible(*m_Dialog, "close_B", answers && !usesMouse);
-  SetItemVisible(*m_Dialog, "back_button", answers && usesMouse);
+  SetItemVisible(*m_Dialog, "close", !usesMouse);
+  SetItemVisible(*m_Dialog, "close_B", !usesMouse);
+  SetItemVisible(*m_Dialog, "back_button", usesMouse);
 }
 
 void PdaMode::OnLeave(GameMode* /*next*/)

@@ -42,9 +42,7 @@ void PreTitleMode::ProcessInput()
 {
   if (!IsGuiAtlasLoaded())
     return;
-  // Also true for the pad, for which AnyInputPressed only checks Start.
-  const bool isConfirmed = IsTriggered(kTrigger_Confirm);
-  if (!GetInputMap()->AnyInputPressed() && !isConfirmed && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
+  if (!GetInputMap()->AnyInputPressed() && !GetGameModeManager()->FindVideoMode()->m_WasSkippedByPlayer)
     return;
   PlayMenuSound("vael/sfx/menu/menu_pressstart");
   m_IsStartPressed = true;

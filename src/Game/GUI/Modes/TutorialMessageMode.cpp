@@ -3,7 +3,6 @@
 #include "Engine/Gui/Context.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
@@ -50,10 +49,9 @@ void TutorialMessageMode::ProcessInput()
   if (!m_Dialog)
     return GetGameModeManager()->SwitchMode(kGameMode_Play);
   const bool usesMouse = IsMouseActive(*m_Dialog);
-  const bool answers = !GetInputMap()->IsScreenUnnoticed();
-  SetItemVisible(*m_Dialog, "HINT", answers && !usesMouse);
-  SetItemVisible(*m_Dialog, "back_button", answers && usesMouse);
-  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) || IsTriggered(kTrigger_Enter) ||
+  SetItemVisible(*m_Dialog, "HINT", !usesMouse);
+  SetItemVisible(*m_Dialog, "back_button", usesMouse);
+  if (TakeButtonClick(m_Dialog->Items(), "back_button") || IsTriggered(kTrigger_Back) ||
       (!usesMouse && IsTriggered(kTrigger_Confirm)))
     GetGameModeManager()->SwitchMode(kGameMode_Play);
 }

@@ -261,12 +261,6 @@ static const char* GetExplanationId(SaveSlotState state)
   return text != texts.end() ? text->second : "ui_loadsave_unknown_error";
 }
 
-const char* SaveGames::ExplainNewestSave() const
-{
-  const auto* newest = FindNewest(true);
-  return GetExplanationId(newest ? newest->second.state : SaveSlotState::Loadable);
-}
-
 // Returns whether the level exists. The scene's name becomes part of a console command; a quote in it could add other
 // commands.
 static bool IsLevelKnown(const SaveFileHeader& header)
@@ -296,20 +290,13 @@ bool SaveGames::LoadGame(int slot)
   return true;
 }
 
-const char* SaveGames::GetQuickLoadRefusal() const
-{
-  std::error_code error;
-  if (m_Game.m_ChallengeMode)
-    return "ui_menu_load_notnow";
-  return std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error) ? nullptr : "ui_menu_load_none";
-}
-
 bool SaveGames::QuickLoad()
 {
-  const char* refusal = GetQuickLoadRefusal();
-  if (!refusal)
+  std::error_code error;
+  const bool exists = std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error);
+  if (exists && !m_Game.m_ChallengeMode)
     return LoadGame(kSaveSlot_Quick);
-  ReportEvent(refusal);
+  ReportEvent(m_Game.m_ChallengeMode ? "ui_menu_load_notnow" : "ui_menu_load_none");
   return false;
 }
 

@@ -19,7 +19,6 @@ public:
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
   int GetSaveSlotCount() const;
   int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if the newest is not loadable
-  const char* ExplainNewestSave() const;              // returns the ID of a text that tells why it is not loadable
   bool HasAutoSaves() const;                          // a new game would replace them
   int GetAutoSaveSlot() const;                        // returns a free automatic slot, or else the oldest one
   static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
@@ -34,9 +33,8 @@ public:
   void UpdateAutoSave();                                        // saves as soon as the player is in control
 
   // Loading
-  bool LoadGame(int slot);  // checks the file at once; the scene changes at the end of the frame
-  bool QuickLoad();         // returns false if there is no quick save, and in a challenge, which saves nothing
-  const char* GetQuickLoadRefusal() const;  // text id of the reason; null if QuickLoad can load
+  bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
+  bool QuickLoad();           // returns false if there is no quick save, and in a challenge, which saves nothing
   bool PerformPendingLoad();  // returns true if a load was pending; it then replaces any other change of scene
   bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
 

@@ -3,13 +3,10 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/TextStates.h"
 #include "Game/App/Display.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/KeyBindings.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
-#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
 
@@ -115,17 +112,4 @@ void HotkeyCaptureDialog::OnMenuTick(float /*seconds*/)
     GetInputMap()->BindCommand(m_Command, m_Device, m_Control);
   GetInputMap()->ConsumeAll();
   Close();
-  if (m_Control > kControl_None)
-    TellOtherUse();
-}
-
-void HotkeyCaptureDialog::TellOtherUse()
-{
-  const VString otherUse = GetInputMap()->FindOtherUse(m_Command, m_Control);
-  if (otherUse.IsEmpty())
-    return;
-  const TextTable& texts = GetGameGlobals()->GetTexts();
-  MessageBoxDialog::Show(GetContext(), "", MessageBoxMode::Ok, false);
-  MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
-      texts.GetTextWithArgument("ui_option_keybindings_shared", texts.GetText(otherUse)));
 }

@@ -25,7 +25,6 @@ private:
   void OnKeyDown(int keyCode);
   void OnMouseButtonDown(int button);
   void ReadWheel();
-  void TellOtherUse();
   void SetCapturing(bool isCapturing);
 
   int m_Control = kNothingYet;  // or a control code, or kControl_None to remove the binding

@@ -78,14 +78,11 @@ void OptionRowsDialog::OnMenuTick(float seconds)
 
 bool OptionRowsDialog::HandleLeaving()
 {
-  const bool isCancelled =
-      TakeButtonClick(Items(), "cancel_button") || (IsTriggered(kTrigger_Delete) && !GetContext()->GetModalDialog());
+  const bool isCancelled = TakeButtonClick(Items(), "cancel_button");
   if (!isCancelled && !IsBackRequested() && !TakeButtonClick(Items(), "ok_button"))
     return false;
   if (isCancelled)
     Revert();
-  if (!IsFadingOut())
-    PlayMenuFeedback(kMenuSound_Cancel);
   Accept();
   return true;
 }

@@ -152,6 +152,7 @@ void OptionsDialogBase::Accept()
   // Accepting a second time would replace the backup by values that the player has not confirmed yet.
   if (!m_WorkingSettings || m_AwaitingAnswer || IsFadingOut())
     return;
+  PlayMenuFeedback(kMenuSound_Cancel);
   m_BackupSettings = CloneGlobalSettings();
   if (ApplySettingsFrom(*m_WorkingSettings) == 0)
     return Leave();

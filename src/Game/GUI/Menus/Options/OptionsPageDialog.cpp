@@ -277,7 +277,6 @@ void OptionsPageDialog::OnRowConfirmed(const VString& row)
   if (row != "controls" && row != "graphics_performance" && row != "graphics_other")
     return;
   m_PendingSubDialog = row;
-  PlayMenuFeedback(kMenuSound_Confirm);
   Accept();
 }
 

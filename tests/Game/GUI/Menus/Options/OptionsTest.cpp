@@ -259,22 +259,6 @@ TEST_F(OptionsTest, CapturesOneControlForACommand)
   EXPECT_TRUE(IsSelected("controls"));
 }
 
-TEST_F(OptionsTest, TellsThePlayerWhatElseAKeyDoes)
-{
-  const std::pair<const char*, const char*> cases[] = {
-      {"KB_W", "ui_cmd_move_forwards"}, {"KB_F9", "ui_quickload"}, {"KB_P", ""}};
-  OpenOptions("controls action");
-  for (const auto& [key, otherUse] : cases)
-  {
-    Click("cmd_kill");
-    Tap(key);
-    const bool isTold = GetTextsOnScreen().Contains("already has a task: " + GetText(otherUse));
-    EXPECT_EQ(isTold, *otherUse != '\0') << key;
-    if (isTold)
-      Tap("KB_ENTER");
-  }
-}
-
 TEST_F(OptionsTest, EveryCommandHasARow)
 {
   OpenOptions("controls");
