@@ -126,22 +126,6 @@ void VInputMap::PressTrigger(int trigger)
     m_Triggers[trigger].nextDelayed = 1.0f;
 }
 
-void VInputMap::RepeatPresses()
-{
-  for (Trigger& trigger : m_Triggers)
-  {
-    for (Mapping& mapping : trigger.mappings)
-    {
-      if (mapping.modifier != kControl_None || !VInput::WentDown(mapping.control))
-        continue;
-      mapping.isHeldBack = false;
-      mapping.wasDown = true;
-      if (mapping.kind == VTriggerKind::Press)
-        trigger.nextDelayed = mapping.scale;
-    }
-  }
-}
-
 void VInputMap::ForgetDelayedPresses()
 {
   for (Trigger& trigger : m_Triggers)
@@ -186,12 +170,6 @@ void VInputMap::ReturnControls(std::span<const int> screenTriggers)
         mapping.HoldBack();
     }
   }
-}
-
-bool VInputMap::IsHeldBack(int trigger) const
-{
-  const Trigger* found = FindTrigger(trigger);
-  return found && std::ranges::any_of(found->mappings, &Mapping::isHeldBack);
 }
 
 void VInputMap::ConsumeAll(bool held)

@@ -39,9 +39,6 @@ public:
 
   // Presses that nothing can answer yet. HoldBackControls and ReturnControls forget them.
   void PressTrigger(int trigger);  // the trigger counts as pressed in the next update
-  // Lets all presses of this frame count in the next update, as if no screen had been there. Call this after
-  // ReturnControls.
-  void RepeatPresses();
 
   // A press only counts on the screen on which the player has made it. Held controls that belong to another screen read
   // 0 until the player has released them. Mouse movement always counts.
@@ -49,7 +46,6 @@ public:
   // Call this when the game goes on: controls that were held back count again. Those that fire one of these triggers,
   // and were pressed on the screen, belong to the screen.
   void ReturnControls(std::span<const int> screenTriggers);
-  bool IsHeldBack(int trigger) const;  // the player still holds one of its controls from before the screen
 
 private:
   struct Mapping

@@ -92,11 +92,6 @@ void MenuNavigator::SelectInitial(bool includeDisabled)
   Select(best, true);
 }
 
-void MenuNavigator::DelayHeldDirection()
-{
-  repeatTimer = kDirectionRepeatTime;
-}
-
 int MenuNavigator::MoveInDirection(int dx, int dy)
 {
   if (!GetItem(current) || (dx == 0 && dy == 0))
@@ -276,10 +271,9 @@ std::optional<MenuChoice> FollowDirection(MenuNavigator& navigator)
   if (navigator.repeatTimer > 0.0f)
     return std::nullopt;
   const int previous = navigator.current;
-  const bool hasMoved = navigator.MoveInDirection(dx, dy) != previous;
-  if (hasMoved)
+  if (navigator.MoveInDirection(dx, dy) != previous)
     navigator.PlayMoveFeedback();
-  return MenuChoice{GetFocusedName(navigator), false, hasMoved ? 0 : dx};
+  return MenuChoice{GetFocusedName(navigator), false};
 }
 
 // Returns the index of the item under the mouse, or -1. If there are several, returns the one with the nearest centre.

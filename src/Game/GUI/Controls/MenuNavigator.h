@@ -33,7 +33,6 @@ public:
   void Select(int index, bool instant);
   void SelectByName(std::string_view name);  // has no animation; an empty name clears the focus
   void SelectInitial(bool includeDisabled);  // selects the item in the upper left corner
-  void DelayHeldDirection();                 // the direction that led here moves the focus only if it stays held
   int MoveInDirection(int dx, int dy);       // returns the index of the item that is focused afterwards
   VSmartPtr<VDlgControlBase> GetCurrentItem() const { return GetItem(current); }  // null if there is none
   VDlgControlBase* GetItem(int index) const;                                      // null if the index is out of range
@@ -53,7 +52,6 @@ struct MenuChoice
 {
   VString name;  // ID name of the control that was just focused or confirmed; otherwise ""
   bool confirmed = false;
-  int beyondEdge = 0;  // -1 or 1 after a press to the left or right, where the menu has no other control
 };
 
 // Adds the visible, enabled controls that use the template to the navigator, and focuses the one in the upper left

@@ -82,10 +82,7 @@ void SkillRingMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
-  m_IsClosing = m_IsRefusalDue = false;
-  m_DoubleClickTime = 0.0f;
-  m_IsOpenerHeld = true;
-  m_OpenerHeldTime = 0.0f;
+  m_IsClosing = false;
   m_AssignTarget = 0;
   m_FlyingSlot = -1;
   m_CurrentSlot = -1;
@@ -145,18 +142,6 @@ void SkillRingMode::ShowDeviceHints()
     return;
   SetItemVisible(*m_Help, "helpbuttons", usesPad);
   SetItemVisible(*m_Help, "helpkeys", !usesPad);
-  SetItemVisible(*m_Help, "back_button", !usesPad);
-}
-
-// Names the controls that do something with the current skill: an unavailable one can't be taken.
-void SkillRingMode::ShowControlHints()
-{
-  if (!m_Help)
-    return;
-  const bool isHeld = m_IsOpenerHeld && (m_CurrentSlot <= 0 || FindAvailableSkill());
-  const char* ending = isHeld ? "_held" : FindAvailableSkill() ? "" : "_refused";
-  m_Help->Items().Require("helpbuttons").SetTextId((VString("ui_help_ring") + ending).View());
-  m_Help->Items().Require("helpkeys").SetTextId((VString("ui_help_ring_mouse") + ending).View());
 }
 
 void SkillRingMode::SetInfoText(const char* textId)
@@ -183,22 +168,13 @@ void SkillRingMode::ShowHelpLine()
 
 void SkillRingMode::Close()
 {
-  constexpr float kDoubleClickTime = 0.3f;  // seconds
-  if (m_IsClosing)
-    return;
-  m_DoubleClickTime = kDoubleClickTime;
-  if (m_Ring && m_Flyer)
-    m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
-  CloseAtOnce();
-}
-
-void SkillRingMode::CloseAtOnce()
-{
   if (m_IsClosing)
     return;
   m_IsClosing = true;
   if (m_Ring)
   {
+    if (m_Flyer)
+      m_Ring->Animate<WaitTween>(TweenMode::Queue, kRingTime);
     m_Ring->Animate<SoundTween>(TweenMode::Queue, kSound_Ring);
     m_Ring->Animate<RingScaleTween>(TweenMode::Queue, 0.0f, kRingTime);
   }
@@ -212,18 +188,8 @@ void SkillRingMode::Update()
 {
   const bool isMoving =
       IsUsable() && (m_Ring->HasTweens() || (m_Flyer && m_Flyer->Items().Require("flying_sk").HasTweens()));
-  if (IsUsable() && (!m_IsClosing || isMoving))
-    return;
-  ReturnToPlay();
-}
-
-void SkillRingMode::ReturnToPlay()
-{
-  GetGameModeManager()->SwitchMode(kGameMode_Play);
-  if (!VaelGame::Get()->m_Avatar)
-    return;
-  if (const Skill* refused = m_IsRefusalDue ? GetSkills().FindSkillBySlot(m_CurrentSlot) : nullptr)
-    refused->ExplainRefusal();
+  if (!IsUsable() || (m_IsClosing && !isMoving))
+    GetGameModeManager()->SwitchMode(kGameMode_Play);
 }
 
 void SkillRingMode::OnLeave(GameMode* /*next*/)
@@ -246,76 +212,32 @@ void SkillRingMode::ProcessInput()
   if (!IsUsable())
     return;
   ShowDeviceHints();
-  if (m_IsClosing && PlayOnInput())
+  if (m_Flyer && !m_Flyer->Items().Require("flying_sk").HasTweens())
+    FinishFlight();
+  if (m_IsClosing)
     return;
-  const bool hasLetGo = HasLetGo();  // the player wants to play on at once
-  if (IsTriggered(kTrigger_Back) || (IsMouseOnBackButton() && (hasLetGo || IsTriggered(kTrigger_MouseLeft))))
+  if (IsTriggered(kTrigger_Back))
   {
     PlayMenuFeedback(kMenuSound_Cancel);
     return Close();
   }
-  if (!m_IsClosing)  // the player turns the view already
-    PointAt(ReadPointer());
-  const bool isDone = TakeSkillOnInput(PointAtKeyOfSkill() || hasLetGo);
-  if (hasLetGo)
-  {
-    m_IsRefusalDue = !isDone;
-    return CloseAtOnce();
-  }
-  if (isDone)
+  if (TakeSkillOnInput())
     return Close();
-  if (IsTriggered(kTrigger_ActivateSkill) && !m_IsClosing)
-    RefuseUse();
+  PointAt(ReadPointer());
   if (!m_Flyer)
     AssignOnInput();
-  if (m_Flyer && !m_Flyer->Items().Require("flying_sk").HasTweens())
-    FinishFlight();
 }
 
-// The keys that select a skill during play also point at it on the ring. Returns true if one of them was pressed.
-bool SkillRingMode::PointAtKeyOfSkill()
+// Returns true if the ring must close. The pad's Y button also closes it if there is no skill to take.
+bool SkillRingMode::TakeSkillOnInput()
 {
-  for (int slot = 1; slot <= kRingSlotCount; ++slot)
-  {
-    if (!IsTriggered(kTrigger_SelectSkill1 + slot - 1))
-      continue;
-    SelectSlot(slot);
-    TurnSelector(static_cast<float>(slot - 1) * kSlotAngle);
-    return true;
-  }
-  return false;
-}
-
-// After a short press, the ring stays open, and another press takes a skill.
-bool SkillRingMode::HasLetGo()
-{
-  constexpr float kShortPress = 0.3f;  // seconds
-  if (!m_IsOpenerHeld)
-    return false;
-  m_IsOpenerHeld = GetInputMap()->IsHeldBack(kTrigger_SkillRing);
-  if (m_IsOpenerHeld)
-  {
-    m_OpenerHeldTime += Vision::GetTimer()->GetUnslowedTimeDifference();
-    return false;
-  }
-  ShowControlHints();
-  return m_OpenerHeldTime >= kShortPress;
-}
-
-// Selects the skill at which the player points. The control that has opened the ring can also be used for this; if the
-// player points at nothing, it closes the ring. Skills that are not available are refused with a sound. Returns true if
-// the ring must close.
-bool SkillRingMode::TakeSkillOnInput(bool isChosen)
-{
-  const bool isRingControl = IsTriggered(kTrigger_PadY) || IsTriggered(kTrigger_SkillRing);
-  if (!isRingControl && !isChosen && !IsTriggered(kTrigger_Confirm))
+  const bool isPadY = IsTriggered(kTrigger_PadY);
+  if (!isPadY && !IsTriggered(kTrigger_Confirm))
     return false;
   PlayConfirmVibration();
   const Skill* skill = FindAvailableSkill();
-  if (!skill && m_CurrentSlot > 0)
-    PlayCooldownDenyFeedback();
   if (!skill)
-    return isRingControl && m_CurrentSlot <= 0;
+    return isPadY;
   if (skill != GetSkills().GetSelectedSkill())
   {
     PlayMenuSound(kSound_Assign);
@@ -326,46 +248,15 @@ bool SkillRingMode::TakeSkillOnInput(bool isChosen)
   return true;
 }
 
-// A player who strikes, leaps or uses the new skill while the ring is closing doesn't wait for it.
-bool SkillRingMode::PlayOnInput()
-{
-  constexpr int kTriggers[] = {kTrigger_ActivateSkill, kTrigger_Kill, kTrigger_ShadowLeap, kTrigger_Cover,
-                               kTrigger_DragCorpse};
-  m_DoubleClickTime -= Vision::GetTimer()->GetUnslowedTimeDifference();
-  const bool isDoubleClick = m_DoubleClickTime > 0.0f && IsTriggered(kTrigger_Confirm);
-  if (isDoubleClick || std::ranges::none_of(kTriggers, IsTriggered))
-    return false;
-  ReturnToPlay();
-  GetInputMap()->RepeatPresses();
-  return true;
-}
-
-// A skill can only be used during play.
-void SkillRingMode::RefuseUse()
-{
-  PlayCooldownDenyFeedback();
-  if (FindAvailableSkill())
-    m_Ring->Items().Require("hotkey").SetTextId("ui_ring_take_first");
-}
-
-bool SkillRingMode::IsMouseOnBackButton() const
-{
-  VDlgControlBase* button = m_Help ? m_Help->Items().FindItem("back_button") : nullptr;
-  return button && button->IsVisible() && IsMouseInside(*button);
-}
-
-// Returns the direction in which the player points; x points right, y up. A mouse cursor that was neither moved nor
-// clicked is ignored.
+// Returns the direction in which the player points; x points right, y up. A mouse that rests is ignored.
 hkvVec2 SkillRingMode::ReadPointer() const
 {
   VaelInputMap& input = *GetInputMap();
   hkvVec2 direction(input.GetTriggerState(kTrigger_LookX), -input.GetTriggerState(kTrigger_LookY));
   if (direction == hkvVec2())
-    direction = input.GetMenuAxes();
+    direction = input.GetMovementAxes(false);
   direction = SnapToDiagonal(direction);
-  const bool isPointing =
-      m_Context->IsMouseActive() && !IsMouseOnBackButton() && (VInput::HasCursorMoved() || IsMouseClicked());
-  if (direction != hkvVec2() || !isPointing)
+  if (direction != hkvVec2() || !m_Context->IsMouseActive() || !VInput::HasCursorMoved())
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;
   const float length = std::hypot(offset.x, offset.y);
@@ -458,7 +349,6 @@ void SkillRingMode::ShowCurrentSkill()
   centre.cooldown.SetVisible(false);
   items.Require("TEXT").SetText("");
   items.Require("hotkey").SetText("");
-  ShowControlHints();
   ShowHelpLine();
   if (!skill)
     return;
@@ -473,9 +363,7 @@ void SkillRingMode::ShowCurrentSkill()
   centre.ShowCooldownOf(*skill);
   const TextTable& texts = GetGameGlobals()->GetTexts();
   items.Require("TEXT").SetText(texts.GetText("ui_skills_" + skill->m_Id));
-  if (!skill->m_bLearned)
-    items.Require("hotkey").SetTextId("ui_skillmenu_unlearned");
-  else if (m_Context->IsMouseActive())
+  if (m_Context->IsMouseActive())
   {
     const int control = GetInputMap()->GetFirstControl(FormatString("cmd_select_skill_%i", m_CurrentSlot).View());
     const VString key = GetInputMap()->GetControlText(GetControlCodeName(control).View());

@@ -37,18 +37,10 @@ private:
   void OpenDialogs();
   void ShowSkills();
   void ShowDeviceHints();
-  void ShowControlHints();
   void ShowHelpLine();
-  void CloseAtOnce();  // while an icon is flying
-  void ReturnToPlay();
 
   // Input
-  bool PointAtKeyOfSkill();
-  bool HasLetGo();                       // after he has held the control for longer than a tap
-  bool TakeSkillOnInput(bool isChosen);  // returns true if the ring must close
-  bool PlayOnInput();                    // returns true if the game goes on before the ring has disappeared
-  void RefuseUse();
-  bool IsMouseOnBackButton() const;
+  bool TakeSkillOnInput();
   hkvVec2 ReadPointer() const;
   void PointAt(hkvVec2 direction);
   void AssignOnInput();
@@ -73,11 +65,7 @@ private:
   float m_PointerAngle = 0.0f;  // radians, clockwise from the first slot
   VTransform2D m_SelectorTransform;
   std::array<hkvVec2, 8> m_SlotCentres;
-  bool m_IsOpenerHeld = false;    // the player still holds the control that has opened the ring
-  float m_OpenerHeldTime = 0.0f;  // in seconds
   bool m_IsClosing = false;
-  float m_DoubleClickTime = 0.0f;  // seconds in which another click is still meant for the closing ring
-  bool m_IsRefusalDue = false;     // after the ring has closed, the player must be told why he has no new skill in hand
-  int m_AssignTarget = 0;          // quick slot to which the icon flies; 0 for the place of the selected skill
+  int m_AssignTarget = 0;  // quick slot to which the icon flies; 0 for the place of the selected skill
   int m_FlyingSlot = -1;
 };

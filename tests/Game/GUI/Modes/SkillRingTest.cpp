@@ -82,94 +82,6 @@ TEST_F(SkillRingTest, TakesOnlyWhatIsLearned)
   RunSeconds(1.0f);
   EXPECT_EQ(GetMode(), "PlayGameMode");
   EXPECT_EQ(GetSelectedSkill(), "shadow_lure");
-
-  Open();
-  Tap("KB_8");
-  EXPECT_EQ(GetMode(), "SkillRingMode") << "nor is the strike from afar";
-  Tap("KB_1");
-  RunSeconds(1.0f);
-  EXPECT_EQ(GetMode(), "PlayGameMode");
-  EXPECT_EQ(GetSelectedSkill(), "confuse");
-}
-
-// A short press, which all other tests use, leaves the ring open.
-TEST_F(SkillRingTest, LettingGoTakesTheSkillIfTheControlWasHeldMeanwhile)
-{
-  const struct
-  {
-    const char* control;
-    hkvVec2 stick;
-    const char* skill;
-  } kCases[] = {{"CT_PAD_Y", {-1.0f, 0.0f}, "speedbuff"},
-                {"CT_KB_TAB", {0.0f, -1.0f}, "shadow_lure"},
-                {"CT_KB_TAB", {-1.0f, 1.0f}, "shadow_lure"}};
-  for (const auto& [control, stick, skill] : kCases)
-  {
-    VInput::InjectControl(GetControlCode(control), 1.0f);
-    RunSeconds(0.5f);
-    Point(stick.x, stick.y);
-    EXPECT_EQ(GetMode(), "SkillRingMode");
-    VInput::InjectControl(GetControlCode(control), 0.0f);
-    RunSeconds(1.0f);
-    EXPECT_EQ(GetMode(), "PlayGameMode");
-    EXPECT_EQ(GetSelectedSkill(), skill);
-  }
-  EXPECT_TRUE(Shows("ui_skillmenu_unlearned")) << "the bolt that the player has pointed at last";
-
-  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 1.0f);
-  RunSeconds(0.5f);
-  VInput::InjectControl(GetControlCode("CT_KB_TAB"), 0.0f);
-  RunSeconds(1.0f);
-  EXPECT_EQ(GetMode(), "PlayGameMode") << "he has only looked at his skills";
-  EXPECT_EQ(GetSelectedSkill(), "shadow_lure");
-}
-
-TEST_F(SkillRingTest, TheBackButtonTakesNothing)
-{
-  const std::string selected = GetSelectedSkill();
-  for (const bool isClick : {true, false})
-  {
-    VInput::InjectControl(GetControlCode("CT_KB_TAB"), 1.0f);
-    RunSeconds(0.5f);
-    PointAt("4sk");
-    PointAt("back_button");
-    if (isClick)
-      Tap("MOUSE_LEFT_BUTTON");
-    VInput::InjectControl(GetControlCode("CT_KB_TAB"), 0.0f);
-    RunSeconds(1.0f);
-    EXPECT_EQ(GetMode(), "PlayGameMode");
-    EXPECT_EQ(GetSelectedSkill(), selected);
-  }
-}
-
-TEST_F(SkillRingTest, APressWhileItClosesCountsInTheGame)
-{
-  const auto press = [this](const char* control) {
-    for (const float value : {1.0f, 0.0f})
-    {
-      VInput::InjectControl(GetControlCode(control), value);
-      RunSeconds(kFrameTime);
-    }
-  };
-  m_Avatar->m_Blood.BloodPoints = 3;
-  m_Avatar->m_Health.m_fDamageTaken = 40.0f;
-  Open();
-  press("CT_KB_2");
-  press("CT_KB_Q");
-  EXPECT_EQ(GetMode(), "PlayGameMode");
-  RunSeconds(1.2f);
-  EXPECT_EQ(m_Avatar->m_Blood.BloodPoints, 2);
-
-  // The second press of a double click belongs to the ring, a later one is a blow.
-  Open();
-  press("CT_PAD_A");
-  press("CT_PAD_A");
-  EXPECT_EQ(GetMode(), "SkillRingMode");
-  RunSeconds(0.3f);
-  press("CT_PAD_A");
-  EXPECT_EQ(GetMode(), "PlayGameMode");
-  RunSeconds(1.5f);
-  EXPECT_TRUE(Shows("ui_notice_nothing_here")) << GetTextsOnScreen().AsChar();
 }
 
 TEST_F(SkillRingTest, AHurriedLeapDoesNotReplaceHealing)
@@ -210,8 +122,7 @@ TEST_F(SkillRingTest, GivesTheGameBackHoweverItIsLeft)
     const char* nextMode;
   } kCases[] = {
       {"back", [this] { Tap("PAD_B"); }, "PlayGameMode"},
-      {"the ring's own control", [this] { Tap("PAD_Y"); }, "PlayGameMode"},
-      {"its key", [this] { Tap("KB_TAB"); }, "PlayGameMode"},
+      {"the button that opened it", [this] { Tap("PAD_Y"); }, "PlayGameMode"},
       {"the pause menu", [] { GetGameModeManager()->SwitchMode(kGameMode_InGameMenu); }, "InGameMenuMode"},
       {"death", [] { GetGameModeManager()->SwitchMode(kGameMode_GameOver); }, "GameOverMode"},
       {"another scene", [this] { GetApp().RequestScene("Test/Empty", kGameMode_Play); }, "PlayGameMode"},

@@ -2,9 +2,7 @@
 
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
-#include "Game/World/VaelGame.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,13 +35,11 @@ VString FormatSkillDescription(const VString& text, const SkillManager::Learnabl
 float GetSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token)
 {
   constexpr float kCentimetresPerMetre = 100.0f;
-  constexpr float kMissing = std::numeric_limits<float>::quiet_NaN();
-  const auto own = skill.m_RecordValues.find(token);
-  const Avatar* avatar = VaelGame::Get() ? VaelGame::Get()->m_Avatar : nullptr;
-  const float common = avatar ? avatar->GetSkillManager().GetValue(token.View(), kMissing) : kMissing;
-  const float value = own != skill.m_RecordValues.end() ? own->second : common;
+  const auto value = skill.m_RecordValues.find(token);
+  if (value == skill.m_RecordValues.end())
+    return std::numeric_limits<float>::quiet_NaN();
   const bool isDistance = token.EndsWith("_distance") || token.EndsWith("_range");
-  return std::abs(value) / (isDistance ? kCentimetresPerMetre : 1.0f);
+  return std::abs(value->second) / (isDistance ? kCentimetresPerMetre : 1.0f);
 }
 
 float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VString& token)
@@ -80,7 +76,7 @@ VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse
   return effect;
 }
 
-VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse)
+VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse)
 {
   const TextTable& texts = GetGameGlobals()->GetTexts();
   VString description = DescribeEffect(skill, usesMouse) + "\n";
@@ -88,13 +84,9 @@ VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned,
     const VString line = texts.ResolveText("ui_skillmenu_info_" + info);
     description += "\n" + FormatSkillDescription(line, skill, GetCommonSkillNumber);
   };
-  if (skill.m_Slot > 0)
-    appendLine("hand");
   for (const VString& info : SplitString(skill.m_Info, ';', true))
     appendLine(info);
-  if (isLearned)
-    appendLine("learned");
-  else if (skill.m_Points > 0)
+  if (skill.m_Points > 0)
     appendLine("cost");
   return description;
 }

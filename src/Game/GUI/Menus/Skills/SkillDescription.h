@@ -23,4 +23,4 @@ const SkillManager::LearnableSkill* FindShownRecord(const SkillManager& skills, 
 VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse);  // says what the skill does
 
 // Returns the complete text for the skill menu: description, numbers and, if the skill isn't learned, its price.
-VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool isLearned, bool usesMouse);
+VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse);

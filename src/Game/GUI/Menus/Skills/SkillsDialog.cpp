@@ -6,7 +6,6 @@
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/Console/Texts/TextTable.h"
@@ -61,7 +60,7 @@ void AdvanceSkillLesson(const char* infoTextId)
 {
   SkillMenuMode* mode = FindSkillMenuMode();
   const VString current = mode->GetInfoTextName();
-  if (!current.IsEmpty() && !current.BeginsWith("infotext_skillpoint_4"))
+  if (!current.IsEmpty() && current != "infotext_skillpoint_4")
     mode->SetInfoText(infoTextId);
 }
 
@@ -117,16 +116,14 @@ void SkillsDialog::FadeOut()
 
 // The shown branch
 
-// The mouse shows a branch with the same click that enters it. Only another click confirms what the player sees.
 void SkillsDialog::ShowTree(const VString& groupId, bool enter)
 {
-  const bool wasShown = groupId == m_CurrentTreeId;
   if (VImageStates* images = m_Marker->GetImageStates())
     images->RestartAnimation();
-  if (!wasShown)
+  if (groupId != m_CurrentTreeId)
     OpenTree(groupId);
   if (enter)
-    EnterTree(wasShown);
+    EnterTree();
 }
 
 void SkillsDialog::OpenTree(const VString& groupId)
@@ -153,7 +150,7 @@ void SkillsDialog::OpenTree(const VString& groupId)
   ShowDescription(groupId);
 }
 
-void SkillsDialog::EnterTree(bool isConfirmed)
+void SkillsDialog::EnterTree()
 {
   AdvanceSkillLesson("infotext_skillpoint_3");
   PlayMenuSound("vael/sfx/menu/selectmenu_choosegroup");
@@ -161,13 +158,14 @@ void SkillsDialog::EnterTree(bool isConfirmed)
     return;
   m_Marker->SetEnabled(false);
   Flicker(m_Groups.GetCurrentItem());
-  m_Tree->Activate(*this, isConfirmed);
+  m_Tree->Activate(*this);
 }
 
 void SkillsDialog::ReturnToGroups()
 {
   AdvanceSkillLesson("infotext_skillpoint_2");
   m_Marker->SetEnabled(true);
+  SetHelpText("ui_confirm");
   if (const VSmartPtr<VDlgControlBase> group = m_Groups.GetCurrentItem())
   {
     ShowDescription(group->GetIDName());
@@ -221,13 +219,6 @@ void SkillsDialog::UpdatePointsText()
   Items().Require("POINTS").SetTextRaw(FormatString(
       "%s: \uE105%i  \uE103%s:\uE105 %i", texts.GetText("ui_skillmenu_skillpoints").AsChar(),
       avatar->m_Experience.UnusedSkillPoints, texts.GetText("ui_skillmenu_xp").AsChar(), avatar->m_Experience.XP));
-  if (VaelGame::Get()->m_ChallengeMode)  // gives no experience
-    return;
-  const int price = avatar->m_Experience.GetSkillPointPrice();
-  const int next = (avatar->m_Experience.XP / price + 1) * price;
-  Items()
-      .Require("next_point")
-      .SetText(texts.GetTextWithArgument("ui_skillmenu_next_point", FormatString("%i", next).View()));
 }
 
 void SkillsDialog::ShowDescription(const VString& skillId)
@@ -242,29 +233,10 @@ void SkillsDialog::ShowDescription(const VString& skillId)
   m_Description->SetVisible(true);
   items.Require("selection").SetVisible(false);
   items.Require("header").SetTextId(("ui_skills_" + skillId).View());
-  const bool canLearn = skills->CanLearnSkill(skillId);
-  items.Require("costs").SetEnabled(canLearn);
-  items.Require("costs").SetTextId(GetContext()->IsMouseActive() ? "ui_skillmenu_canlearn_mouse"
-                                                                 : "ui_skillmenu_canlearn");
-  if (m_Marker->IsEnabled())
-    SetHelpText(canLearn ? "ui_skillmenu_buy" : "ui_confirm");
+  items.Require("costs").SetEnabled(skills->CanLearnSkill(skillId));
   GetContext()->SetFocus(m_Description);
   if (const SkillManager::LearnableSkill* record = FindShownRecord(*skills, skillId))
-    items.Require("description")
-        .SetText(DescribeSkill(*record, skills->IsLearned(skillId), GetContext()->IsMouseActive()));
-}
-
-void SkillsDialog::RefuseSkill(const VString& skillId)
-{
-  PlayCooldownDenyFeedback();
-  const SkillManager* skills = FindSkillManager();
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (!m_Description || !skills || !avatar)
-    return;
-  const bool hasPoints = avatar->m_Experience.UnusedSkillPoints >= skills->GetLearnableSkillPoints(skillId);
-  VDlgControlBase& answer = m_Description->Items().Require("costs");
-  answer.SetTextId(hasPoints ? "ui_skillmenu_refused_order" : "ui_skillmenu_refused_points");
-  answer.SetEnabled(true);
+    items.Require("description").SetText(DescribeSkill(*record, GetContext()->IsMouseActive()));
 }
 
 // Input
@@ -288,11 +260,9 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
   if (!usesMouse && !hasGroupInput)
     return;
   if (hasGroupInput && m_Tree && IsMouseClicked() && m_Tree->IsMouseOnIcon() && IsTriggered(kTrigger_Confirm))
-    return EnterTree(true);
+    return EnterTree();
   const MenuChoice choice = NavigateMenu(m_Groups, true, !hasGroupInput, !usesMouse);
-  if (choice.beyondEdge > 0)
-    EnterTree(false);
-  else if (!choice.name.IsEmpty())
+  if (!choice.name.IsEmpty())
     ShowTree(choice.name, choice.confirmed);
 }
 
@@ -313,11 +283,8 @@ bool SkillsDialog::CanLearnAll() const
 void SkillsDialog::AskToLearnAll()
 {
   PlayMenuSound(kMenuSound_Confirm);
-  constexpr const char* kQuestion = "ui_skillmenu_learn_all_q";
-  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, false, BindWeakly(&SkillsDialog::LearnAll));
-  const VString cost = FormatString("%i", m_Tree->GetLearnAllCost());
-  MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
-      GetGameGlobals()->GetTexts().GetTextWithArgument(kQuestion, cost.View()).View());
+  MessageBoxDialog::Show(GetContext(), "ui_skillmenu_learn_all_q", MessageBoxMode::YesNo, false,
+                         BindWeakly(&SkillsDialog::LearnAll));
 }
 
 void SkillsDialog::LearnAll()

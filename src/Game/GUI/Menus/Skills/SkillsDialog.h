@@ -3,7 +3,6 @@
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/Menus/MenuDialog.h"
 
-#include <functional>
 #include <map>
 
 class SkillManager;
@@ -24,7 +23,6 @@ public:
   void ReturnToGroups();
   void SetHelpText(std::string_view textId);  // text that explains what confirming does
   void ShowDescription(const VString& skillId);
-  void RefuseSkill(const VString& skillId);  // says below the description why the player can't learn the skill
   void UpdateButtons();
   void Flicker(const VDlgControlBase* control);  // flashes the control for a moment; ignores null
 
@@ -33,7 +31,7 @@ private:
   void BuildTrees();
   void ShowTree(const VString& groupId, bool enter);
   void OpenTree(const VString& groupId);
-  void EnterTree(bool isConfirmed);
+  void EnterTree();
   void UpdatePointsText();
 
   // Input
@@ -61,28 +59,21 @@ class SkillsTreeDialog : public MenuDialog
 public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
-  // The player now navigates in this tree. If he has confirmed it, he may want to learn its first gift.
-  void Activate(SkillsDialog& owner, bool isConfirmed);
+  void Activate(SkillsDialog& owner);  // the player now navigates in this tree
   bool IsMouseOnIcon() const { return FindIconUnderMouse() >= 0; }
   int GetLearnAllCost() const;  // in skill points
   void LearnAll();
 
 private:
   void OnMenuTick(float seconds) override;
-  void Leave();
   int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
-  void AskToBuy(const SkillManager& skills, const VString& skillId, std::function<void()> onYes,
-                std::function<void()> onNo = {});
   void Buy(VString skillId);
-  void BuyFirst(VString skillId);
   void UpdateIcons();
 
   MenuNavigator m_Icons;
   VWindowWeakPtr<SkillsDialog> m_Owner;  // null until Activate is called
   VSmartPtr<VDlgControlBase> m_Marker;   // enabled while the player navigates in this tree
-  // The mouse reaches trees and gifts alike, so that one press of Escape then closes the menu, as its button does.
-  bool m_WasEnteredByClick = false;
 };
 
 SkillManager* FindSkillManager();  // the avatar's skill manager; null if there is no avatar

@@ -1,20 +1,13 @@
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/ImageStates.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
-#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
-#include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/GUI/Menus/Skills/SkillsDialog.h"
-#include "Game/GUI/Modes/SkillMenuMode.h"
 
 #include <algorithm>
-#include <utility>
 
 V_DEFINE_CLASS(SkillsTreeDialog, VDialog, GameModule);
 
@@ -35,27 +28,18 @@ bool SkillsTreeDialog::Build(TiXmlElement* element, const char* path, bool write
   return true;
 }
 
-void SkillsTreeDialog::Activate(SkillsDialog& owner, bool isConfirmed)
+void SkillsTreeDialog::Activate(SkillsDialog& owner)
 {
   m_Owner = &owner;
-  m_WasEnteredByClick = IsMouseClicked();
   BringToFront();
   m_Icons.SelectInitial(true);
-  m_Icons.DelayHeldDirection();
   m_Icons.Select(FindIconUnderMouse(), true);  // no effect if there is no icon under the mouse
   m_Marker->SetVisible(true);
   m_Marker->SetEnabled(true);
   const VSmartPtr<VDlgControlBase> icon = m_Icons.GetCurrentItem();
   owner.Flicker(icon);
-  if (!icon)
-    return;
-  // Confirming a branch of which nothing is learned yet asks for its first gift: no other can be learned there.
-  const VString skillId = icon->GetIDName();
-  const SkillManager* skills = FindSkillManager();
-  const bool wantsToLearn = isConfirmed && skills && skills->CanLearnSkill(skillId);
-  OnIconFocused(skillId, m_WasEnteredByClick && (wantsToLearn || IsMouseOnIcon()));
-  if (wantsToLearn && !m_WasEnteredByClick)
-    AskToBuy(*skills, skillId, BindWeakly(&SkillsTreeDialog::BuyFirst, skillId), BindWeakly(&SkillsTreeDialog::Leave));
+  if (icon)
+    OnIconFocused(icon->GetIDName(), false);
 }
 
 int SkillsTreeDialog::FindIconUnderMouse() const
@@ -73,26 +57,14 @@ void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
     return;
   if (IsTriggered(kTrigger_Back))
   {
-    if (m_WasEnteredByClick)
-    {
-      PlayConfirmVibration();
-      return FindSkillMenuMode()->Close();
-    }
-    return Leave();
+    PlayMenuFeedback("vael/sfx/menu/selectmenu_choosegroup");
+    m_Marker->SetEnabled(false);
+    m_Marker->SetVisible(false);
+    return m_Owner->ReturnToGroups();
   }
   const MenuChoice choice = NavigateMenu(m_Icons, true, false, true);
-  if (choice.beyondEdge < 0)
-    Leave();
-  else if (!choice.name.IsEmpty())
+  if (!choice.name.IsEmpty())
     OnIconFocused(choice.name, choice.confirmed);
-}
-
-void SkillsTreeDialog::Leave()
-{
-  PlayMenuFeedback("vael/sfx/menu/selectmenu_choosegroup");
-  m_Marker->SetEnabled(false);
-  m_Marker->SetVisible(false);
-  m_Owner->ReturnToGroups();
 }
 
 void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
@@ -103,34 +75,12 @@ void SkillsTreeDialog::OnIconFocused(const VString& skillId, bool isActivated)
   m_Owner->ShowDescription(skillId);
   const bool canBuy = skills && skills->CanLearnSkill(skillId);
   if (isActivated && canBuy)
-    AskToBuy(*skills, skillId, BindWeakly(&SkillsTreeDialog::Buy, skillId));
-  else if (isActivated && skills && !skills->IsLearned(skillId))
-    m_Owner->RefuseSkill(skillId);
+  {
+    PlayMenuSound(kMenuSound_Confirm);
+    MessageBoxDialog::Show(GetContext(), "ui_skillmenu_buy_q", MessageBoxMode::YesNo, false,
+                           BindWeakly(&SkillsTreeDialog::Buy, skillId));
+  }
   m_Owner->SetHelpText(canBuy ? "ui_skillmenu_buy" : "");
-}
-
-// The question tells what the skill does, because it hides the description, which the player may not have read yet.
-void SkillsTreeDialog::AskToBuy(const SkillManager& skills, const VString& skillId, std::function<void()> onYes,
-                                std::function<void()> onNo)
-{
-  constexpr const char* kQuestion = "ui_skillmenu_buy_q";
-  PlayMenuSound(kMenuSound_Confirm);
-  MessageBoxDialog::Show(GetContext(), kQuestion, MessageBoxMode::YesNo, true, std::move(onYes), std::move(onNo));
-  const SkillManager::LearnableSkill& record = *FindShownRecord(skills, skillId);  // what can be bought has one
-  const TextTable& texts = GetGameGlobals()->GetTexts();
-  MessageBoxDialog::GetCurrent()->Items().Require("text").SetText(
-      texts.GetText(("ui_skills_" + skillId).View()) + "\n" + DescribeEffect(record, GetContext()->IsMouseActive()) +
-      "\n\n" + texts.GetText(kQuestion));
-}
-
-// Tells how to use the gift that the player has just learned.
-static const char* GetLastStepOfLesson(const SkillManager& skills, const VString& skillId)
-{
-  const SkillManager::LearnableSkill* record = FindShownRecord(skills, skillId);
-  if (record && record->m_Slot == 0)
-    return "infotext_skillpoint_4_always";
-  const bool isInHand = skills.GetSelectedSkill() && skills.GetSelectedSkill()->m_Id == skillId;
-  return isInHand ? "infotext_skillpoint_4_in_hand" : "infotext_skillpoint_4";
 }
 
 void SkillsTreeDialog::Buy(VString skillId)
@@ -143,15 +93,7 @@ void SkillsTreeDialog::Buy(VString skillId)
   UpdateIcons();
   if (m_Owner)
     OnIconFocused(skillId, false);  // updates the description, because the skill can't be learned a second time
-  AdvanceSkillLesson(GetLastStepOfLesson(*skills, skillId));
-}
-
-// The player has confirmed the branch in the list, so he goes on there, whatever he answers. If he stayed in this tree,
-// his way to the next branch would lead to the next gift of this one.
-void SkillsTreeDialog::BuyFirst(VString skillId)
-{
-  Buy(skillId);
-  Leave();
+  AdvanceSkillLesson("infotext_skillpoint_4");
 }
 
 // Updates the icons. Those of learned skills are bright, too.
