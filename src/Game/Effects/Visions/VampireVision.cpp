@@ -53,12 +53,8 @@ struct HighlightStyle
 
 constexpr VampiricHighlight::Colors kUndeadColors{
     .rim = {0.28235295f, 0.22058825f, 0.51764708f, 0.0015f}, .inverseRim = {0, 0, 0, 0.02f}, .inner = {0, 0, 0, 0.05f}};
-// The glow also covers the scene: red that is only added to a bright picture can't be seen.
-constexpr HighlightStyle kLivingHuman{
-    .colors = {.rim = {2, 0, 0, 0.3f}, .inverseRim = {}, .inner = {0.15f, 0, 0, 0.3f}}, .isPulsing = true};
-constexpr HighlightStyle kFriend{
-    .colors = {.rim = {0.2f, 1.3f, 0.6f, 0.3f}, .inverseRim = {}, .inner = {0.02f, 0.12f, 0.06f, 0.3f}},
-    .isPulsing = true};
+constexpr HighlightStyle kLivingHuman{.colors = {.rim = {0.8f, 0, 0, 0}, .inverseRim = {}, .inner = {0, 0, 0, 0.05f}},
+                                      .isPulsing = true};
 constexpr HighlightStyle kDeadHuman{
     .colors = {.rim = {0.35f, 0.15f, 0.15f, 0.25f}, .inverseRim = {}, .inner = {0, 0, 0, 0.7f}}};
 constexpr HighlightStyle kUndead{.colors = kUndeadColors};
@@ -189,11 +185,6 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
   }
   else if (auto* character = VCast<GrannyEntity>(&entity); character && !isMarked)
     HighlightCharacter(*character, highlight, factor);
-  else if (character)  // designers mark those who are no enemies
-  {
-    if (!highlight->IsShown())
-      Configure(*highlight, kFriend, factor);
-  }
   else if (const auto* weapon = VCast<Weapon>(&entity))
     HighlightDevice(entity, IsCarried(*weapon), "vampiric_vision_weapon", factor);
   else if (const auto* camera = VCast<SecurityCamera>(&entity))

@@ -23,7 +23,8 @@ constexpr Mood kMoods[] = {
     {"cg_gallery", 2.2f, {0.78f, 1.00f, 1.16f}, {1.05f, 1, 0.91f}, 1.08f, 1.10f, {0.0048f, 0.012f, 0.0156f}},
     {"cg_clock", 2.0f, {0.92f, 0.99f, 1.10f}, {1.06f, 1, 0.88f}, 1.02f, 1.08f, {0.008f, 0.009f, 0.011f}},
     // Special vision modes
-    {"cg_vampirevision", 3.2f, {1.60f, 0.62f, 0.80f}, {1.22f, 0.84f, 0.82f}, 0.55f, 1.05f, {0.030f, 0.008f, 0.014f}},
+    // Dark and cool, so that the red of the living stands out
+    {"cg_vampirevision", 1.2f, {0.90f, 0.74f, 1.20f}, {0.96f, 0.88f, 1.04f}, 0.40f, 1.05f, {0.012f, 0.008f, 0.018f}},
 };
 
 float Expose(float encoded, const Mood& mood)
