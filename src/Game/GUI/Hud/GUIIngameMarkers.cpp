@@ -1,4 +1,5 @@
 #include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/GuardsLeft.h"

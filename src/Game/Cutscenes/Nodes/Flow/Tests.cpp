@@ -2,6 +2,7 @@
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
