@@ -113,9 +113,9 @@ bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) con
   }
 }
 
-// Sets the places of both characters. Their distance and directions come from the two clips. The victim turns, so that
-// the avatar's place is on that side.
-void InstantKill::Place(const Avatar& avatar, const Enemy& victim, const hkvVec3& side)
+// The distance and directions of the two come from their clips. The victim turns, so that the avatar's place is on that
+// side.
+InstantKill::Places InstantKill::GetPlaces(const Avatar& avatar, const Enemy& victim, const hkvVec3& side) const
 {
   constexpr float kLowerFloor = 50.0f;  // a drain from a floor this much lower pulls the victim down
   constexpr float kLookDistance = 100.0f;
@@ -125,85 +125,102 @@ void InstantKill::Place(const Avatar& avatar, const Enemy& victim, const hkvVec3
   hkvQuat avatarRotation, victimRotation;
   if (!GetAnimationRootMotion(avatarAnimation.AsChar(), avatarStart, avatarRotation) ||
       !GetAnimationRootMotion(victimAnimation.AsChar(), victimStart, victimRotation))
-    return;
+    return {victim.GetRotationMatrix()};
 
   hkvVec3 origin = victim.GetPosition();
   if (m_eKind == KillType_Drain && origin.z - kLowerFloor > avatar.GetPosition().z)
     origin.z -= kLowerFloor;
   const hkvVec3 offset = avatarStart - victimStart;
   const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, side);
-  m_Frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
-
-  m_AvatarPlace = origin + m_Frame * offset;
-  const hkvVec3 facing = m_Frame * (victimRotation.GetInverse() * avatarRotation * hkvVec3(1, 0, 0));
-  Cutscene& cutscene = *m_pCutscene.Get();
-  SetPlace(cutscene, kAvatarPlace, m_AvatarPlace);
-  SetPlace(cutscene, kAvatarLooksAt, m_AvatarPlace + facing * kLookDistance);
-  SetPlace(cutscene, kVictimPlace, {origin.x, origin.y, m_AvatarPlace.z});
-  SetPlace(cutscene, kVictimLooksAt, origin + m_Frame.GetColumn(0));
+  Places places;
+  places.frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
+  places.avatar = origin + places.frame * offset;
+  const hkvVec3 facing = places.frame * (victimRotation.GetInverse() * avatarRotation * hkvVec3(1, 0, 0));
+  places.avatarLooksAt = places.avatar + facing * kLookDistance;
+  places.victim = {origin.x, origin.y, places.avatar.z};
+  places.victimLooksAt = origin + places.frame.GetColumn(0);
+  return places;
 }
 
-std::vector<NxBox> InstantKill::GetFreeAreas(const Enemy& victim) const
+std::vector<NxBox> InstantKill::GetFreeAreas(const Enemy& victim, const hkvMat3& frame) const
 {
   std::vector<NxBox> areas;
   const Cutscene& cutscene = *m_pCutscene.Get();
   ForEachChild<TriggerBoxEntity_cl>(cutscene, "FreeArea", [&](const TriggerBoxEntity_cl& area) {
-    areas.push_back({victim.GetPosition() + m_Frame * (area.GetPosition() - cutscene.GetPosition()), area.m_Size * 0.5f,
-                     m_Frame * area.GetRotationMatrix()});
+    areas.push_back({victim.GetPosition() + frame * (area.GetPosition() - cutscene.GetPosition()), area.m_Size * 0.5f,
+                     frame * area.GetRotationMatrix()});
   });
   return areas;
 }
 
-bool InstantKill::HasGround(const Avatar& avatar, const Enemy& victim) const
+bool InstantKill::HasGround(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const
 {
   constexpr float kReach = 150.0f;
   const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
   const Cutscene& cutscene = *m_pCutscene.Get();
   bool hasGround = true;
   ForEachChild<VisObject3D_cl>(cutscene, "GroundFloor", [&](const VisObject3D_cl& floor) {
-    const hkvVec3 start = victim.GetPosition() + m_Frame * (floor.GetPosition() - cutscene.GetPosition());
+    const hkvVec3 start = victim.GetPosition() + frame * (floor.GetPosition() - cutscene.GetPosition());
     hasGround &= scene.raycastClosestShape(start, start - hkvVec3(0, 0, kReach), {.ignoredObjects = {&avatar, nullptr}})
                      .has_value();
   });
   return hasGround;
 }
 
+bool InstantKill::HasRoom(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const
+{
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {&avatar, &victim}};
+  return std::ranges::none_of(GetFreeAreas(victim, frame),
+                              [&](const NxBox& area) { return scene.overlapOBBShapes(area, obstacles) > 0; }) &&
+         HasGround(avatar, victim, frame);
+}
+
+std::optional<InstantKill::Places> InstantKill::FindPlaces(const Avatar& avatar, const Enemy& victim,
+                                                           bool teleport) const
+{
+  if (!m_pCutscene || (m_eDirection == InstantKillDirection::None && !teleport) || !IsFromRightSide(avatar, victim))
+    return std::nullopt;
+  Places places{victim.GetRotationMatrix()};
+  if (!teleport)
+  {
+    const auto hasRoomFrom = [&](const hkvVec3& side) {
+      return HasRoom(avatar, victim, GetPlaces(avatar, victim, side).frame);
+    };
+    const hkvVec3& start = avatar.GetPosition();
+    const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(victim, start, hasRoomFrom);
+    places = GetPlaces(avatar, victim, side.value_or(start - victim.GetPosition()));
+  }
+  return HasRoom(avatar, victim, places.frame) ? std::optional(places) : std::nullopt;
+}
+
+bool InstantKill::IsPossibleFor(const Avatar& avatar, const Enemy& victim) const
+{
+  return FindPlaces(avatar, victim, false).has_value();
+}
+
 bool InstantKill::IsPossible(bool teleport)
 {
   const Avatar* avatar = GetInstantKillManager().m_pAvatar;
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
-  return avatar && victim && IsPossibleFor(*avatar, *victim, teleport);
-}
-
-bool InstantKill::IsPossibleFor(const Avatar& avatar, const Enemy& victim, bool teleport)
-{
-  if (!m_pCutscene || (m_eDirection == InstantKillDirection::None && !teleport) || !IsFromRightSide(avatar, victim))
+  const std::optional<Places> places = avatar && victim ? FindPlaces(*avatar, *victim, teleport) : std::nullopt;
+  if (!places)
     return false;
-  m_Frame = victim.GetRotationMatrix();
-  if (teleport)
-    return HasRoom(avatar, victim);
-  const auto hasRoomFrom = [&](const hkvVec3& side) {
-    Place(avatar, victim, side);
-    return HasRoom(avatar, victim);
-  };
-  const hkvVec3& start = avatar.GetPosition();
-  return hasRoomFrom(
-      GetInstantKillManager().FindApproach(victim, start, hasRoomFrom).value_or(start - victim.GetPosition()));
-}
-
-bool InstantKill::HasRoom(const Avatar& avatar, const Enemy& victim) const
-{
-  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  const NxQueryFilter obstacles{.mask = kCollisionMask_Controller, .ignoredObjects = {&avatar, &victim}};
-  return std::ranges::none_of(GetFreeAreas(victim),
-                              [&](const NxBox& area) { return scene.overlapOBBShapes(area, obstacles) > 0; }) &&
-         HasGround(avatar, victim);
+  m_Places = *places;
+  if (!m_Places.avatar.IsValid())
+    return true;
+  Cutscene& cutscene = *m_pCutscene.Get();
+  SetPlace(cutscene, kAvatarPlace, m_Places.avatar);
+  SetPlace(cutscene, kAvatarLooksAt, m_Places.avatarLooksAt);
+  SetPlace(cutscene, kVictimPlace, m_Places.victim);
+  SetPlace(cutscene, kVictimLooksAt, m_Places.victimLooksAt);
+  return true;
 }
 
 void InstantKill::DrawFreeAreas() const
 {
   constexpr float kSeconds = 5.0f;
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
-  for (const NxBox& area : GetFreeAreas(*victim))
+  for (const NxBox& area : GetFreeAreas(*victim, m_Places.frame))
     GetDebugPrimitives().AddBox(area.center, area.rotation, area.halfExtents * 2.0f, kDebugWhite, false, kSeconds);
 }

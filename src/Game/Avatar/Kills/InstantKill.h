@@ -5,6 +5,7 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Scene/TypedEngineObject.h"
 
+#include <optional>
 #include <vector>
 
 class Avatar;
@@ -46,11 +47,11 @@ public:
   // Returns true if there is room for this kill around the victim. Without a teleport, also passes the characters'
   // places to the cutscene.
   virtual bool IsPossible(bool teleport);
-  bool IsPossibleFor(const Avatar& avatar, const Enemy& victim, bool teleport);
-  std::string_view GetShortName() const;  // the name without the prefix
+  bool IsPossibleFor(const Avatar& avatar, const Enemy& victim) const;  // without a teleport; changes nothing
+  std::string_view GetShortName() const;                                // the name without the prefix
   void GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const;
   void PreCache() const;
-  const hkvVec3& GetAvatarPlace() const { return m_AvatarPlace; }  // where his clip begins, unless he teleports
+  const hkvVec3& GetAvatarPlace() const { return m_Places.avatar; }  // where his clip begins, unless he teleports
   bool IsFailsafe() const;  // true for kills that are only chosen when no other is possible
   void DrawFreeAreas() const;
 
@@ -61,14 +62,22 @@ public:
   InstantKillDirection m_eDirection;
 
 private:
-  bool IsFromRightSide(const Avatar& avatar, const Enemy& victim) const;
-  void Place(const Avatar& avatar, const Enemy& victim, const hkvVec3& side);
-  bool HasRoom(const Avatar& avatar, const Enemy& victim) const;
-  std::vector<NxBox> GetFreeAreas(const Enemy& victim) const;
-  bool HasGround(const Avatar& avatar, const Enemy& victim) const;
+  // Where the clips of both begin, and what they look at. Unset for a teleport.
+  struct Places
+  {
+    hkvMat3 frame;  // rotation of the pair, and of the area that it needs
+    hkvVec3 avatar = hkvVec3::Unset(), avatarLooksAt = hkvVec3::Unset();
+    hkvVec3 victim = hkvVec3::Unset(), victimLooksAt = hkvVec3::Unset();
+  };
 
-  hkvVec3 m_AvatarPlace;
-  hkvMat3 m_Frame;  // rotation of the area around the victim that the last test has checked
+  bool IsFromRightSide(const Avatar& avatar, const Enemy& victim) const;
+  Places GetPlaces(const Avatar& avatar, const Enemy& victim, const hkvVec3& side) const;
+  std::optional<Places> FindPlaces(const Avatar& avatar, const Enemy& victim, bool teleport) const;
+  bool HasRoom(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const;
+  std::vector<NxBox> GetFreeAreas(const Enemy& victim, const hkvMat3& frame) const;
+  bool HasGround(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const;
+
+  Places m_Places;  // of the last test by IsPossible that has succeeded
 };
 
 // True if the other object is more than 90 degrees away from the direction in which the object looks.

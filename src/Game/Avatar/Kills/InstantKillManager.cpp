@@ -380,7 +380,7 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
 void InstantKillManager::BeginToCrossRope()
 {
   const hkvVec3 &start = m_pAvatar->GetPosition(), &place = m_pCurrentKill->GetAvatarPlace();
-  m_IsCrossingRope = !m_bTeleportKill && !IsWayFree(start, place) && IsOnlyRopeBetween(start, place);
+  m_IsCrossingRope = place.IsValid() && !IsWayFree(start, place) && IsOnlyRopeBetween(start, place);
   if (m_IsCrossingRope)
     m_pAvatar->SetControllerCollisionFlag(false);
 }
@@ -449,7 +449,7 @@ void InstantKillManager::CountTakedown(const Enemy& victim)
 bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) const
 {
   return m_pAvatar && std::ranges::any_of(m_Kills, [&](const std::unique_ptr<InstantKill>& kill) {
-           return IsWanted(*kill, kind) && kill->IsPossibleFor(*m_pAvatar, victim, false);
+           return IsWanted(*kill, kind) && kill->IsPossibleFor(*m_pAvatar, victim);
          });
 }
 

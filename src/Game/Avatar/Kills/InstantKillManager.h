@@ -58,13 +58,13 @@ public:
   bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
   // False from the moment when the player can move the avatar again, while the victim may still be falling.
   bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
-  KillType GetCurrentKillType() const;          // KillType_Kill if there is none
+  KillType GetCurrentKillType() const;  // KillType_Kill if there is none
   bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
   void AbortDrain();           // the cutscene ends the drain as soon as it can
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
 
-  // Returns true if the avatar could start a kill of this kind from where he is. Only call this while no kill runs.
+  // Returns true if the avatar could start a kill of this kind from where he is.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
   // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
@@ -107,7 +107,7 @@ private:
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  bool m_HoldsAvatar = false;        // the player can't move the avatar; a kill may release him before it ends
+  bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
   bool m_IsCrossingRope = false;    // the avatar passes through it on the way to his place
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
