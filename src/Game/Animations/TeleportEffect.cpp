@@ -313,8 +313,11 @@ void TeleportEffect::StartFlightEffect()
 
 void TeleportEffect::SpinRagdoll(float seconds) const
 {
-  if (GrannyEntity* character = AsCharacter(m_Owner))
-    character->RotateRagdollHips(kFlightSpin * seconds);
+  GrannyEntity* character = AsCharacter(m_Owner);
+  if (!character)
+    return;
+  character->SetRagdollCollision(false);  // invisible limbs must not knock things over
+  character->RotateRagdollHips(kFlightSpin * seconds);
 }
 
 // Particles

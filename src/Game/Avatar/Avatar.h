@@ -33,12 +33,9 @@ enum class AvatarMoveState : int32_t
 {
   Normal = 0,
   InCover = 1,
-  WalkingToCover = 2,        // never set
-  EnteringCover = 3,         // by a dash or teleport, from normal movement
-  WalkingBetweenCovers = 4,  // never set
-  ChangingCover = 5,         // by a dash or teleport, from another cover
-  TeleportingToCover = 6,    // by a dash that has turned into a teleport
-  HoldingCoverAgain = 7,     // never set
+  EnteringCover = 3,       // by a dash or teleport, from normal movement
+  ChangingCover = 5,       // by a dash or teleport, from another cover
+  TeleportingToCover = 6,  // by a dash that has turned into a teleport
   TeleportingToLedge = 8,
   OnLedge = 9,
   ClimbingRailing = 10,
@@ -85,6 +82,7 @@ public:
   // The avatar's state (AvatarActions.cpp)
   bool IsAlive() const { return m_bAlive; }
   bool IsInCover() const { return m_eMoveState == AvatarMoveState::InCover; }
+  bool IsTakingCover() const;  // also true on the way to a cover
   bool IsUsingLedge() const { return GetLedge() != nullptr; }
   bool IsTeleporting() const { return m_bTeleporting; }
   bool IsDragging() const { return m_bDragging; }
@@ -235,7 +233,6 @@ private:
   void TeleportInsteadOfDash();
   void FinishDash(bool arrived);
   void UpdateTeleport();
-  void FlyToTeleportTarget();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
   const Enemy* FindNeighbour() const;

@@ -230,24 +230,18 @@ void Avatar::OnCoverPressed()
 void Avatar::OnCoverHeld()
 {
   const Skill* vision = GetSkillManager().GetSkill("vampiric_vision");
-  if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree())
+  if (!m_bControlEnabled || m_Permissions.SkillCover == 0 || (vision && vision->m_bActive) || !IsFree() ||
+      m_eMoveState != AvatarMoveState::Normal)
     return;
-  if (m_eMoveState == AvatarMoveState::Normal)
-  {
-    const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
-    TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-    if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
-      StartCoverMove(cover, true);
-  }
-  else if (m_eMoveState == AvatarMoveState::HoldingCoverAgain)
-    m_eMoveState = AvatarMoveState::InCover;
+  const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
+  TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
+  if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
+    StartCoverMove(cover, true);
 }
 
 void Avatar::OnCoverReleased()
 {
-  const bool isInCover = m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::WalkingToCover ||
-                         m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
-  if (m_Permissions.SkillCover != 0 && isInCover && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
+  if (m_Permissions.SkillCover != 0 && IsInCover() && m_bAlive && !VaelGame::Get()->IsBlocked(BlockKind::Input))
     LeaveCover(true);
 }
 

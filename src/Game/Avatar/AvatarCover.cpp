@@ -161,6 +161,12 @@ void Avatar::OnClipFinished(const AnimationFinishedData& playback)
     FinishLedgeMove();
 }
 
+bool Avatar::IsTakingCover() const
+{
+  return m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::EnteringCover ||
+         m_eMoveState == AvatarMoveState::ChangingCover;
+}
+
 bool Avatar::IsMovingToCover() const
 {
   return m_eMoveState == AvatarMoveState::EnteringCover || m_eMoveState == AvatarMoveState::ChangingCover ||
@@ -201,9 +207,7 @@ void Avatar::UpdateCoverAndLedge()
 {
   if (IsMovingToCover() && !m_bDashing && !m_bTeleporting)
     LeaveCover(true);
-  const bool isApproaching =
-      m_eMoveState == AvatarMoveState::WalkingToCover || m_eMoveState == AvatarMoveState::WalkingBetweenCovers;
-  if (!isApproaching && m_iCoverApproachKind != kNoCoverApproach)
+  if (m_iCoverApproachKind != kNoCoverApproach)
     ReleaseCoverHands();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     TryClimbOverRailing();

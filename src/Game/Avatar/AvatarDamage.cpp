@@ -218,10 +218,7 @@ void Avatar::Stun(float stunTime, float stunImmunity)
 
 void Avatar::UpdateStimuli()
 {
-  const bool isBehindWall =
-      m_eMoveState == AvatarMoveState::InCover || m_eMoveState == AvatarMoveState::EnteringCover ||
-      m_eMoveState == AvatarMoveState::ChangingCover || m_eMoveState == AvatarMoveState::HoldingCoverAgain;
-  m_vStimulusVelocity = isBehindWall && m_CoverTarget.isValid ? m_CoverTarget.wallNormal : hkvVec3();
+  m_vStimulusVelocity = IsTakingCover() && m_CoverTarget.isValid ? m_CoverTarget.wallNormal : hkvVec3();
   const bool isVisible = m_bAlive && m_eMoveState < AvatarMoveState::TeleportingToLedge && !IsShadowKillSelected();
   m_Stimuli.Update(isVisible, m_vStimulusVelocity, IsSneaking());
 }

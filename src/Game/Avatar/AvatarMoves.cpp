@@ -1,5 +1,3 @@
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
@@ -259,23 +257,9 @@ void Avatar::UpdateTeleport()
   LetGoOfGround();
   SetDirection(Flatten(m_vTeleportTarget - GetPosition()));
   if (m_pTeleportEffect->GetPhase() != TeleportPhase::Vanishing)
-    FlyToTeleportTarget();
+    FlyTowards(m_vTeleportTarget, kTeleportSpeed);
   if (m_vTeleportTarget.GetDistanceTo(GetPosition()) <= kArrivalDistance)
     FinishTeleport(true);
-}
-
-// The simulation has moved the hips since the avatar followed them, so the step begins there.
-void Avatar::FlyToTeleportTarget()
-{
-  hkvVec3 position = GetPosition();
-  if (IsRagdollEnabled())
-    GetRagdollActorPosition("Hips", position);
-  const hkvVec3 way = m_vTeleportTarget - position;
-  const hkvVec3 step =
-      way.GetNormalized() * std::min(kTeleportSpeed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
-  SetRagdollActorsGroup(kCollisionGroup_None);  // invisible limbs must not knock things over
-  PushRagdollHips(step);
-  PlaceBody(position + step);
 }
 
 // Returns the place where an interrupted flight ends: the nearest one on the way back where the avatar has room. The

@@ -72,6 +72,7 @@ TEST_F(CombatNodesTest, TheAvatarComesBackWhateverHappensToHisTeleport)
                            "TeleportNode nodeId='1' engineObjectID='Avatar'"})
   {
     SCOPED_TRACE(node);
+    m_Avatar->TeleportTo({-200, 0, 0}, true, true);  // back from the distant marker, where he falls
     Cutscene* cutscene = Play(VString("<") + node + "/>");
     RunSeconds(0.7f);  // the time until the avatar has vanished
     cutscene->GetGraph().FinishNodeById(1);

@@ -54,7 +54,8 @@ public:
   void AccelerateRagdollActor(const char* actorName, const hkvVec3& velocityChange);
   void SetRagdollActorVelocity(const char* actorName, const hkvVec3& velocity);
   void PushRagdollHips(const hkvVec3& offset);
-  void RotateRagdollHips(const hkvVec3& radians);  // rotation about the world axes
+  void FlyTowards(const hkvVec3& target, float speed);  // moves the entity and its hips for one frame, through anything
+  void RotateRagdollHips(const hkvVec3& radians);       // rotation about the world axes
 
 protected:
   // The capsule

@@ -345,6 +345,18 @@ void PhysicalCharacter::PushRagdollHips(const hkvVec3& offset)
   hips->MoveGlobalPosition(hips->GetGlobalPosition() + offset);
 }
 
+// The simulation has moved the hips since the entity followed them, so the step begins there.
+void PhysicalCharacter::FlyTowards(const hkvVec3& target, float speed)
+{
+  hkvVec3 position = GetPosition();
+  if (IsRagdollEnabled())
+    GetRagdollActorPosition(GetBoneName(BONE_HIPS), position);
+  const hkvVec3 way = target - position;
+  const hkvVec3 step = way.GetNormalized() * std::min(speed * Vision::GetTimer()->GetTimeDifference(), way.GetLength());
+  PushRagdollHips(step);
+  PlaceBody(position + step);
+}
+
 void PhysicalCharacter::RotateRagdollHips(const hkvVec3& radians)
 {
   NxActor* hips = m_Ragdoll->FindActor(GetBoneName(BONE_HIPS));

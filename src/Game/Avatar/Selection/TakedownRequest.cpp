@@ -22,8 +22,7 @@ static void LeaveCoverOrLedge(Avatar& avatar)
     avatar.m_eMoveState = AvatarMoveState::OnLedge;
     avatar.LeaveLedge();
   }
-  else if ((state >= AvatarMoveState::InCover && state <= AvatarMoveState::ChangingCover) ||
-           state == AvatarMoveState::HoldingCoverAgain)
+  else if (avatar.IsTakingCover())
     avatar.LeaveCover(true);
 }
 

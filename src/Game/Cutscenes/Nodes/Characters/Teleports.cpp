@@ -1,5 +1,3 @@
-#include "Engine/Base/Timer.h"
-#include "Engine/Base/Vision.h"
 #include "Engine/Navigation/NavMesh.h"
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
@@ -20,7 +18,6 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
 #include <optional>
 
 // Nodes that move a character with a shadow teleport. The avatar is invisible meanwhile.
@@ -53,19 +50,12 @@ static bool MoveTowards(GrannyEntity& character, const hkvVec3& target)
   constexpr float kArrivalDistance = 10.0f;
   if (!target.IsValid())
     return true;
-  const hkvVec3 way = target - character.GetPosition();
-  const float distance = way.GetLength();
-  const float step = Vision::GetTimer()->GetTimeDifference() * kTeleportSpeed;
-  if (distance <= std::max(step, kArrivalDistance))
-  {
-    Appear(character);
-    character.TeleportTo(target, false, true);
-    return true;
-  }
-  const hkvVec3 offset = way * (step / distance);
-  character.PushRagdollHips(offset);
-  character.TeleportTo(character.GetPosition() + offset, false, false);
-  return false;
+  character.FlyTowards(target, kTeleportSpeed);
+  if (character.GetPosition().GetDistanceTo(target) > kArrivalDistance)
+    return false;
+  Appear(character);
+  character.TeleportTo(target, false, true);
+  return true;
 }
 
 // Plays the animation that a character starts with when it appears.
