@@ -303,13 +303,20 @@ AnimPlayRequest Avatar::MakeClimbRequest() const
   return request;
 }
 
+// The nearest free place may be in the next room.
+static bool IsWallBetween(const hkvVec3& a, const hkvVec3& b)
+{
+  constexpr hkvVec3 kAboveFurniture(0.0f, 0.0f, 250.0f);
+  return CastCoverRay(a + kAboveFurniture, b + kAboveFurniture).has_value();
+}
+
 void Avatar::LeapBehindBlockedLedge()
 {
   constexpr float kSearchRadius = 250.0f;
   const NavMeshContainer* mesh = GetSceneNavMesh();
   const NavMeshPoint place = mesh ? mesh->searchNearestPoint(m_vClimbPosition, kSearchRadius) : NavMeshPoint();
   LeaveLedge();
-  if (place.node.IsValid())
+  if (place.node.IsValid() && !IsWallBetween(m_vClimbPosition, place.position))
     StartTeleport(place.position);
 }
 

@@ -1,3 +1,4 @@
+#include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -221,13 +222,22 @@ TEST_F(LedgeTest, HeClimbsOverToTheOtherSide)
   EXPECT_FALSE(m_Ledge->ComputeClimbPositions(m_Avatar->GetPosition(), positions, false, {})) << "from behind";
 }
 
-TEST_F(LedgeTest, ABlockedSideIsReachedByAnotherLeap)
+// Behind the railing stands a crate, and the nearest free place is behind that.
+TEST_F(LedgeTest, ABlockedSideIsReachedByAnotherLeapButNotThroughAWall)
 {
-  m_Scenery.AddSolidBox({-60, 110, 0}, {60, 200, 200});
-  LeapToLedge();
-  RunSeconds(4.0f);
-  EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
-  EXPECT_EQ(m_Avatar->CheckCapsuleOverlap(), 0);
+  VXaitMapNavmeshResourceManager::GlobalManager().UnloadAll();
+  m_Scenery.AddFlatNavMesh({-1000, 200, 0}, {1000, 1000, 0});
+  m_Scenery.AddSolidBox({-60, 110, 0}, {60, 160, 200});
+  for (const bool hasWall : {false, true})
+  {
+    if (hasWall)
+      m_Scenery.AddSolidBox({-1000, 170, 0}, {1000, 180, 500});
+    m_Avatar->PlaceAt({});
+    LeapToLedge();
+    RunSeconds(4.0f);
+    EXPECT_EQ(m_Avatar->m_eMoveState, AvatarMoveState::Normal);
+    EXPECT_NEAR(m_Avatar->GetPosition().y, hasWall ? 65 : 200, 10);
+  }
 }
 
 // The zone of the ledge is unloaded while the avatar uses it.
