@@ -80,7 +80,10 @@ void Enemy::ShowAIStateEffect(AIStateEffect effect)
   if (mark.effect)
     mark.effect->SetPosition(GetMarkPosition());
   if (isAware && m_SuspiciousMark.effect)
+  {
     m_SuspiciousMark.effect->SetFinished();
+    m_SuspiciousMark.scale = 0.0f;
+  }
 }
 
 void Enemy::UpdateAIStateEffects()
@@ -97,7 +100,8 @@ void Enemy::UpdateAIStateEffects()
     AIStateMark& mark = kind == AIStateEffect::Aware ? m_AwareMark : m_SuspiciousMark;
     if (!mark.effect)
       continue;
-    const bool isActive = kind == m_AIStateEffect;
+    const bool isCovered = kind == AIStateEffect::Suspicious && m_AwareMark.scale > 0.0f;
+    const bool isActive = kind == m_AIStateEffect && !isCovered;
     const float scale = std::clamp(mark.scale + (isActive ? change : -change), 0.0f, 1.0f);
     if (scale != mark.scale)
     {
