@@ -16,7 +16,6 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -109,8 +108,6 @@ void Avatar::Burn()
     FinishTeleport(false);
   if (m_bDragging)
     StopDragging();
-  if (GUIIngame* hud = m_bWasInUvLight ? nullptr : GetGUIIngame())
-    hud->QueueNotice("ui_notice_burning");
   GetSkillManager().StopSkill("shadow");
   if (VSoundInstance* sound = GetSoundInstance(m_pUvBurnSound))
     sound->Set3D(GetPosition(), {});

@@ -9,7 +9,6 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 // Nodes that hurt enemies and the avatar
@@ -130,8 +129,6 @@ public:
     list.Add<&DamageNode::m_Amount>("Amount", "1",
                                     "How many damage points deal to the Avatar. If Amount is 0 and an Enemy is set as "
                                     "engineObjectID, get the damage from the enemies weapon");
-    list.Add<&DamageNode::m_CauseTextId>("CauseTextId", "",
-                                         "Notice that tells the player what has hurt him, if he can't see it.");
   }
   void OnEnd() override
   {
@@ -145,13 +142,10 @@ public:
     }
     if (Avatar* avatar = VaelGame::Get()->m_Avatar)
       VisGame_cl::SendMsg(avatar, VAEL_MSG_HIT, reinterpret_cast<intptr_t>(&hit));
-    if (GUIIngame* hud = m_CauseTextId.IsEmpty() ? nullptr : GetGUIIngame())
-      hud->QueueNotice(m_CauseTextId);
   }
 
 private:
   int32_t m_Amount = 1;
-  VString m_CauseTextId;
 };
 V_DEFINE_NODE(DamageNode, Node);
 

@@ -4,15 +4,12 @@
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/AIZoneMgr.h"
-#include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Experience/XPSystem.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/NodeClass.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
 
@@ -67,7 +64,7 @@ private:
 };
 V_DEFINE_NODE(SkillLevelNode, Node);
 
-// Makes the avatar learn a skill, and tells the player.
+// Makes the avatar learn a skill, if he has enough skill points.
 class SkillManagerNode : public Node
 {
   V_DECLARE_CLASS
@@ -80,28 +77,11 @@ public:
         "Name of the skill to learn. Learning a skill will only succeed if the player as sufficient skill points, has "
         "all dependencies, doesn't already know it, ...",
         "dropdownlist(SkillManagerSkills)");
-    list.Add<&SkillManagerNode::m_IsFree>(
-        "IsFree", "FALSE",
-        "If true, the skill needs no skill points. A player who has learned it before "
-        "gets its points instead.");
   }
   void OnStart() override
   {
-    Avatar* avatar = VaelGame::Get()->m_Avatar;
-    GUIIngame* hud = GetGUIIngame();
-    if (!avatar || !hud)
-      return;
-    SkillManager& skills = avatar->GetSkillManager();
-    const int points = skills.GetLearnableSkillPoints(m_SkillName);
-    if (m_IsFree && skills.IsLearned(m_SkillName))
-      return avatar->AddExperience(nullptr, 0, points, false);
-    if (m_IsFree)
-      avatar->m_Experience.UnusedSkillPoints += points;
-    if (!skills.LearnSkill(m_SkillName))
-      return;
-    const TextTable& texts = GetGameGlobals()->GetTexts();
-    const VString name = texts.GetText(("ui_skills_" + m_SkillName).View());
-    hud->ShowEventText(texts.GetTextWithArgument("ui_notice_gift", name.View()));
+    if (const Avatar* avatar = VaelGame::Get()->m_Avatar)
+      avatar->GetSkillManager().LearnSkill(m_SkillName);
   }
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override
   {
@@ -116,7 +96,6 @@ public:
 
 private:
   VString m_SkillName;
-  bool m_IsFree = false;
 };
 V_DEFINE_NODE(SkillManagerNode, Node);
 
