@@ -48,11 +48,12 @@ void PlayScreen(benchmark::State& state)
   const VSmartPtr<IVGUIContext> context = GetMainGUIContext();
   GUIIngame& hud = *GetGUIIngame();
   hud.SetVisible(true);
-  hud.ShowEventText("Unseen: +50 experience");
-  hud.ShowEventText("A silent meal: +100 experience");
-  hud.ShowSubtitle("Two hundred years, and they never oiled her. One key, four guards, and plenty of night.");
-  hud.ShowTutorialMessage("infotext_leap", "");
-  hud.SetProgressBar(0.5f);
+  hud.m_Notices.ShowEventText("Unseen: +50 experience");
+  hud.m_Notices.ShowEventText("A silent meal: +100 experience");
+  hud.m_Conversation.ShowSubtitle(
+      "Two hundred years, and they never oiled her. One key, four guards, and plenty of night.");
+  hud.m_Lessons.ShowTutorialMessage("infotext_leap", "");
+  hud.m_Gauges.SetProgressBar(0.5f);
   for (const char* name : {"Bloodpoints", "ShadowLeap", "DamageOverTime", "AiZoneState", "AiStateMessage"})
     context->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", name).AsChar())->FadeIn();
   VGUIManager::GlobalManager().Update(1.0f);

@@ -91,18 +91,19 @@ void OperateHud(const ConsoleArgs& args)
   if (!avatar && (operation == "hurt" || operation == "award"))
     ConsolePrint("%s: there is no avatar", args.GetString(0));
   else if (operation == "event")
-    hud.ShowEventText(text);
+    hud.m_Notices.ShowEventText(text);
   else if (operation == "subtitle")
-    hud.ShowSubtitle(text);
+    hud.m_Conversation.ShowSubtitle(text);
   else if (operation == "tutorial")
-    hud.ShowTutorialMessage(text, "");
+    hud.m_Lessons.ShowTutorialMessage(text, "");
   else if (operation == "lesson")
   {
     FindSkillMenuMode()->SetInfoText(text.AsChar());
     GetGameModeManager()->FindSkillRingMode()->SetInfoText(text.AsChar());
   }
   else if (operation == "choice")
-    hud.ShowPlayerChoice({args.GetString(2), args.GetString(3), args.GetString(4), args.GetString(5)}, 0x3F);
+    hud.m_Conversation.ShowPlayerChoice({args.GetString(2), args.GetString(3), args.GetString(4), args.GetString(5)},
+                                        0x3F);
   else if (operation == "ask")
     MessageBoxDialog::Show(GetMainGUIContext(), text, MessageBoxMode::YesNo, false);
   else if (operation == "goal")

@@ -97,11 +97,10 @@ void Avatar::LimitDamage()
 
 void Avatar::ShowHit(const hkvVec3& source, float damage)
 {
-  constexpr float kFlashTime = 0.25f;  // in seconds
   if (source.IsValid())
-    GetGUIIngame()->ShowHitDirection(source);
+    GetGUIIngame()->m_Damage.ShowHitDirection(source);
   if (source.IsValid() && damage > 0.0f)
-    GetGUIIngame()->m_DamageFlash = kFlashTime;
+    GetGUIIngame()->m_Damage.Flash();
   if (damage <= 0.0f || g_AvatarSwitches.noCameraShake)
     return;
   GetCamera().AddCameraShake(

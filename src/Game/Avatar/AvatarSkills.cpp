@@ -104,14 +104,15 @@ void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoint
   if (points > 0)
   {
     PlaySoundEvent("vael/sfx/skillpoint_gained");
-    GetGUIIngame()->ShowEventText(texts.ResolveText("ui_notice_sp_levelup"));
+    GetGUIIngame()->m_Notices.ShowEventText(texts.ResolveText("ui_notice_sp_levelup"));
   }
   if (xp == 0)
     return;
   if (noticeTextId)
-    GetGUIIngame()->ShowEventText(FormatString("%s (%s%i%s)", texts.GetText(noticeTextId).AsChar(),
-                                               isBonus && xp >= 0 ? "+" : "", xp, texts.GetText("ui_hud_xp").AsChar()));
-  GetGUIIngame()->SetXpProgress(static_cast<float>(before % perPoint) / static_cast<float>(perPoint));
+    GetGUIIngame()->m_Notices.ShowEventText(FormatString("%s (%s%i%s)", texts.GetText(noticeTextId).AsChar(),
+                                                         isBonus && xp >= 0 ? "+" : "", xp,
+                                                         texts.GetText("ui_hud_xp").AsChar()));
+  GetGUIIngame()->m_Notices.SetXpProgress(static_cast<float>(before % perPoint) / static_cast<float>(perPoint));
   if (!isBonus)
     PlaySoundEvent("vael/sfx/xp");
 }

@@ -287,23 +287,23 @@ void VaelGame::UpdateMissionGoalPosition(const VString& name, const VString& zon
 {
   m_MissionGoals[name] = {zoneName, position};
   if (IsGoalInCurrentZone(m_MissionGoals[name]))
-    m_GUIIngame->SetMissionMarker(name, position);
+    m_GUIIngame->m_Marks.SetMissionMarker(name, position);
   else
-    m_GUIIngame->RemoveMissionMarker(name);
+    m_GUIIngame->m_Marks.RemoveMissionMarker(name);
 }
 
 void VaelGame::RemoveMissionGoal(const VString& name)
 {
-  m_GUIIngame->RemoveMissionMarker(name);
+  m_GUIIngame->m_Marks.RemoveMissionMarker(name);
   m_MissionGoals.erase(name);
 }
 
 void VaelGame::RebuildMissionMarkers()
 {
-  m_GUIIngame->ClearMissionMarkers();
+  m_GUIIngame->m_Marks.ClearMissionMarkers();
   for (const auto& [name, goal] : m_MissionGoals)
     if (IsGoalInCurrentZone(goal))
-      m_GUIIngame->SetMissionMarker(name, goal.position);
+      m_GUIIngame->m_Marks.SetMissionMarker(name, goal.position);
 }
 
 // Scene

@@ -84,7 +84,7 @@ void VaelGame::SelectSkillOnInput(Avatar& avatar)
       continue;
     skills.SelectSkillBySlot(GetQuickSlot(avatar, quickSlot), hasChanged);
     if (m_GUIIngame->IsVisible())
-      m_GUIIngame->ShowSkillSelector(quickSlot);  // updates the icon of the selected skill
+      m_GUIIngame->m_Gauges.ShowSkillSelector(quickSlot);  // updates the icon of the selected skill
   }
   for (int trigger = kTrigger_SelectSkill1; trigger <= kTrigger_SelectSkill8; ++trigger)
     if (IsTriggered(trigger))

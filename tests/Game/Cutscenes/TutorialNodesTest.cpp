@@ -6,6 +6,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
+#include "tests/Support/ScreenTexts.h"
 
 namespace
 {
@@ -94,12 +95,12 @@ TEST_F(TutorialNodesTest, AMessageStaysAsLongAsItTakesToReadIt)
   GetGameModeManager()->SwitchMode(kGameMode_Play);
   m_Cutscene = StartCutscene("<TutorialMessageNode nodeId='1' LocaTextName='infotext_walk'/>");
   RunFrames(2);
-  EXPECT_NE(GetGUIIngame()->m_TutorialMessageId, 0);
+  EXPECT_NE(GetGUIIngame()->m_Lessons.GetTutorialMessageId(), 0);
   RunSeconds(0.6f);
   EXPECT_TRUE(m_Cutscene->IsRunning());
   RunSeconds(6.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
-  EXPECT_EQ(GetGUIIngame()->m_TutorialMessageId, 0);
+  EXPECT_EQ(GetGUIIngame()->m_Lessons.GetTutorialMessageId(), 0);
 }
 
 TEST_F(TutorialNodesTest, AMessageEndsWhenAnotherReplacesIt)
@@ -110,7 +111,7 @@ TEST_F(TutorialNodesTest, AMessageEndsWhenAnotherReplacesIt)
       "<CommentNode nodeId='2' Length='1'/>"
       "<TutorialMessageNode nodeId='3' ands='2' Length='1' LocaTextName='infotext_fuse'/>");
   RunSeconds(1.5f);
-  EXPECT_TRUE(GetGUIIngame()->GetTutorialDialog()->Items().Require("TEXT").GetText().Contains("fuse"));
+  EXPECT_TRUE(GetTextsOnScreen().Contains("fuse"));
   RunSeconds(1.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
 }

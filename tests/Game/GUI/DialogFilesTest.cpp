@@ -97,8 +97,8 @@ TEST_F(DialogFilesTest, ScreenMasksShowAtlasImagesAndPlainTextures)
 
   const size_t maskCount = VisScreenMask_cl::GetScreenMasks().size();
   for (const ScreenMaskHandle* owner : {arrow.Get(), arrow.Get(), ring.Get()})
-    GetGUIIngame()->ShowDebugHint(owner, "hint");
+    GetGUIIngame()->m_Lessons.ShowDebugHint(owner, "hint");
   EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount + 1) << "one backdrop";
-  GetGUIIngame()->ShowDebugHint(nullptr, "");
+  GetGUIIngame()->m_Lessons.ShowDebugHint(nullptr, "");
   EXPECT_EQ(VisScreenMask_cl::GetScreenMasks().size(), maskCount);
 }

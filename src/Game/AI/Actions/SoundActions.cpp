@@ -164,7 +164,7 @@ public:
   bool doInstant() override
   {
     if (GUIIngame* interface = GetGUIIngame(); interface && m_Context.zone->zone.IsCurrentZone())
-      interface->QueueNotice(m_Notification);
+      interface->m_Notices.QueueNotice(m_Notification);
     return true;
   }
   VString getDebugText() override { return m_Notification; }

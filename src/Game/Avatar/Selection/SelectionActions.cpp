@@ -28,7 +28,7 @@ void PlayNoBloodFeedback()
     sound->Stop();
   g_NoBloodSound = PlaySoundEvent("vael/sfx/character/noblood");
   if (GUIIngame* hud = GetGUIIngame())
-    hud->FlashBloodPointSlots();
+    hud->m_Gauges.FlashBloodPointSlots();
 }
 
 bool PlayCooldownDenyFeedback()

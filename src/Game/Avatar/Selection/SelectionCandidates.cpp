@@ -15,7 +15,6 @@
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>

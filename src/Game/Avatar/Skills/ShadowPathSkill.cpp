@@ -39,7 +39,7 @@ void ShadowPathSkill::StartSearches()
   m_PathJobs.clear();
   if (!GetGUIIngame())
     return;
-  for (const auto& [name, marker] : GetGUIIngame()->GetMissionMarkers())
+  for (const auto& [name, marker] : GetGUIIngame()->m_Marks.GetMissionMarkers())
   {
     m_PathJobs.emplace_back(
         name, StartJob(std::make_unique<SearchXaitPathJob>(m_Avatar.GetPosition(), marker.position, kSearchRadius)));

@@ -235,7 +235,7 @@ bool SkillManager::LearnSkill(const VString& name)
   if (!VaelGame::Get()->m_ChallengeMode)
     RecordSpentPoints();
   if (GUIIngame* hud = GetGUIIngame())
-    hud->ShowEventText("");  // may still tell of the point that has just been spent
+    hud->m_Notices.ShowEventText("");  // may still tell of the point that has just been spent
   return true;
 }
 

@@ -5,7 +5,7 @@
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
-#include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/GUI/Hud/HudGauges.h"
 
 static VDlgControlBase& RequireSlotItem(VMenuItemCollection& items, std::string_view slot, std::string_view part)
 {

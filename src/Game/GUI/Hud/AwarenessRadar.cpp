@@ -1,5 +1,6 @@
 #include "Game/GUI/Hud/AwarenessRadar.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Atlas.h"
@@ -150,7 +151,6 @@ void AwarenessRadar::EndFrame()
   std::erase_if(m_Arrows, [](const Arrow& arrow) { return !arrow.observer; });
   if (!m_IsEnabled || m_FrameMaximum <= 0.0f)
     m_Ring = nullptr;
-  m_WasRingVisible = m_Ring && m_IsRingWanted;
 }
 
 // Awareness
@@ -178,7 +178,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
 void AwarenessRadar::PunishChallenger(const VisObject3D_cl& observer)
 {
   if (VaelGame::Get()->m_ChallengeMode && m_PenalisedObservers.insert(observer.GetUniqueID()).second)
-    GetGUIIngame()->AddChallengePenalty();
+    GetGUIIngame()->m_Notices.AddChallengePenalty();
 }
 
 // Returns the direction on the screen in which the radar shows a point; y points down. Returns false if there is none.
@@ -256,8 +256,9 @@ void AwarenessRadar::ShowRing()
 
 void AwarenessRadar::SetAwarenessState(int state)
 {
-  constexpr float kIntensities[] = {0.0f, 0.0f, 0.5f, 1.0f};
-  VSoundManager::GlobalManager().SetIntensity(kIntensities[state]);
+  constexpr float kIntensityPerLevel = 0.5f;
+  V_ASSERT(state >= Normal && state <= Hostile);
+  VSoundManager::GlobalManager().SetIntensity(static_cast<float>(state - Normal) * kIntensityPerLevel);
   if (state == Hostile)
     XPSystem::MarkWasHostile();
   if (state == std::exchange(m_State, state))
@@ -266,11 +267,11 @@ void AwarenessRadar::SetAwarenessState(int state)
   {
     case Hostile:
       PlaySoundEvent("vael/sfx/aiStingerInHostile");
-      GetGUIIngame()->QueueNotice("ui_notice_ai_hostile");
+      GetGUIIngame()->m_Notices.QueueNotice("ui_notice_ai_hostile");
       break;
     case Suspicious:
       PlaySoundEvent("vael/sfx/aiStingerInSuspicious");
-      GetGUIIngame()->QueueNotice("ui_notice_ai_suspicious");
+      GetGUIIngame()->m_Notices.QueueNotice("ui_notice_ai_suspicious");
       break;
     default:
       PlaySoundEvent("vael/sfx/aistinger_normalagain");

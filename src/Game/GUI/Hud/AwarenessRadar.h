@@ -40,9 +40,8 @@ public:
   // True while a guard in the room of the player fights or hunts him. AIZoneMgr::IsAvatarNoticed also tells of guards
   // who begin to see him.
   bool AreGuardsHostile() const { return m_State == Hostile; }
-  float GetLastMaximum() const { return m_LastMaximum; }    // highest awareness in the previous frame
-  bool WasRingVisible() const { return m_WasRingVisible; }  // in the previous frame
-  std::vector<VRectanglef> GetArrowBoxes() const;           // pixels
+  float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
+  std::vector<VRectanglef> GetArrowBoxes() const;         // pixels
   // Observer with the highest awareness in this frame.
   VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
@@ -74,7 +73,6 @@ private:
   VSmartPtr<VTextureObject> m_RingTexture;  // stays loaded: in a new room, a texture may come seconds after its request
   VSmartPtr<ScreenMaskHandle> m_Ring;
   bool m_IsRingWanted = false;  // the ring is shown in this frame; bosses don't cause one
-  bool m_WasRingVisible = false;
   VSmartPtr<ScreenMaskHandle> m_Crosshair;
   VSmartPtr<VGUIMainContext> m_CrosshairObject;  // shown at a point in the scene; only in stereo modes
   float m_HostileTimeShare = 0.0f;               // remaining time of the alarm, from 1 to 0

@@ -3,20 +3,16 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
-#include "Engine/Media/Sound/SoundObject.h"
-#include "Engine/Render/Overlay/ScreenMask.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/HudLayout.h"
-#include "Game/GUI/Hud/ScreenMaskHandle.h"
+#include "Game/GUI/Modes/PdaMode.h"
 #include "Game/World/VaelGame.h"
-
-bool g_HideBloodMask = false;
-bool g_NoHitpointRegenSound = false;
 
 GUIIngame* GetGUIIngame()
 {
@@ -26,26 +22,6 @@ GUIIngame* GetGUIIngame()
 
 namespace
 {
-void SetDialogVisible(VDialog* dialog, bool visible)
-{
-  if (dialog)
-    dialog->SetVisible(visible);
-}
-
-void FadeOutIfVisible(VDialog* dialog)
-{
-  if (dialog && dialog->IsVisible())
-    dialog->FadeOut();
-}
-
-template <typename Reference>
-void CloseAndForget(Reference& dialog)
-{
-  if (VDialog* open = dialog.Get())
-    open->Close();
-  dialog = nullptr;
-}
-
 // Console
 
 GUIIngame* RequireGUIIngame()
@@ -62,10 +38,10 @@ void ProgressBarCommand(const ConsoleArgs& args)
   if (!hud)
     return;
   if (args.GetCount() < 2)
-    return hud->FadeOutProgressBar();
+    return hud->m_Gauges.FadeOutProgressBar();
   float fraction = 0.0f;
   ParseFloat(args.GetString(1), fraction);
-  hud->SetProgressBar(fraction);
+  hud->m_Gauges.SetProgressBar(fraction);
 }
 
 void ShowGuiCommand(const ConsoleArgs& args)
@@ -80,7 +56,7 @@ void ShowGuiCommand(const ConsoleArgs& args)
 void ReloadBloodPointsCommand(const ConsoleArgs&)
 {
   if (GUIIngame* hud = RequireGUIIngame())
-    hud->ReloadBloodPoints();
+    hud->m_Gauges.ReloadBloodPoints();
 }
 }
 
@@ -102,169 +78,53 @@ GUIIngame::GUIIngame()
   GetVaelApp()->m_OnGuiChanged.RegisterCallback(this);
 }
 
-GUIIngame::~GUIIngame()
+std::array<HudPart*, 7> GUIIngame::GetParts()
 {
-  ClearMissionMarkers();
-  StopDyingSound();
+  return {&m_Notices, &m_Lessons, &m_Conversation, &m_Gauges, &m_Marks, &m_Damage, &m_Challenge};
 }
 
 void GUIIngame::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender != &Vision::Callbacks.OnWorldDeInit)
-  {
-    m_DamageMask = nullptr;  // the next update creates it for the new screen size
-    return;
-  }
-  ClearMissionMarkers();
-  StopDyingSound();
+    return m_Damage.OnScreenChanged();
+  m_Marks.Reset();
+  m_Damage.Reset();
 }
 
 void GUIIngame::Reset()
 {
-  ClearMissionMarkers();
-  StopDyingSound();
-
-  SetDialogVisible(m_EventTextDialog, false);
-  if (m_EventTextDialog)
-    m_EventTextDialog->Items().Require("TEXT").SetText("");
-  SetDialogVisible(m_NoticeDialog, false);
-  SetDialogVisible(m_DamageOverTimeDialog, false);
-  SetDialogVisible(m_SubtitleDialog, false);
-  m_WaitingEventTexts.clear();
-  m_PausedRewards.clear();
-  m_IsSubtitlePaused = false;
-  m_Notices.clear();
-  m_NoticeTimer = 0.0f;
-  HideTutorialMessage();
-  ShowDebugHint(nullptr, "");
-
-  CloseAndForget(m_BloodPointsDialog);
-  m_LastBloodPoints = m_LastBloodCapacity = -1;
-  CloseAndForget(m_SkillSelectorDialog);
-  CloseAndForget(m_XpDialog);
-  CloseAndForget(m_ShadowLeapHelpDialog);
-  ClosePlayerChoice();
-  CloseProgressBar();
-  HideDamageFeedback();
+  for (HudPart* part : GetParts())
+    part->Reset();
 }
-
-// Visibility
 
 void GUIIngame::SetVisible(bool visible, bool keepBloodPoints)
 {
   m_IsVisible = visible;
+  for (HudPart* part : GetParts())
+    part->SetVisible(visible);
   if (!keepBloodPoints)
-    SetDialogVisible(m_BloodPointsDialog, visible && !VaelGame::Get()->m_SceneName.ContainsI("Sanctuary"));
-  for (const auto& [name, marker] : m_MissionMarkers)
-    if (marker.context)
-      marker.context->SetRender(visible);
-  visible ? ResumeRewards() : PauseRewards();
-  if (!visible)
-    HideElements();
-  else if (m_TutorialMessageId != 0 && m_TutorialDialog &&
-           (!m_TutorialDialog->IsVisible() || m_TutorialDialog->IsFadingOut()))
-    m_TutorialDialog->FadeIn();
-  SetDialogVisible(m_ShadowLeapHelpDialog, visible);
+    m_Gauges.SetBloodPointsVisible(visible);
 }
 
-void GUIIngame::HideTutorialMessage()
-{
-  m_TutorialMessageId = 0;
-  FadeOutIfVisible(m_TutorialDialog);
-}
-
-void GUIIngame::HideEventText()
-{
-  m_EventTextTimer = 0.0f;
-  m_WaitingEventTexts.clear();
-  m_PausedRewards.clear();
-  SetDialogVisible(m_EventTextDialog, false);
-  SetDialogVisible(m_XpDialog, false);
-}
-
-void GUIIngame::PauseRewards()
-{
-  for (VDialog* dialog : {m_EventTextDialog.Get(), m_XpDialog.Get()})
-  {
-    if (!dialog || !dialog->IsVisible())
-      continue;
-    if (!dialog->IsFadingOut())
-      m_PausedRewards.emplace_back(dialog);
-    dialog->SetVisible(false);
-  }
-}
-
-void GUIIngame::ResumeRewards()
-{
-  for (const DialogRef& dialog : std::exchange(m_PausedRewards, {}))
-    if (dialog)
-      dialog->FadeIn();
-}
-
-void GUIIngame::PauseSubtitle()
-{
-  m_IsSubtitlePaused = m_SubtitleDialog && m_SubtitleDialog->IsVisible() && !m_SubtitleDialog->IsFadingOut();
-  SetDialogVisible(m_SubtitleDialog, false);
-}
-
-void GUIIngame::ResumeSubtitle()
-{
-  if (std::exchange(m_IsSubtitlePaused, false))
-    SetDialogVisible(m_SubtitleDialog, true);
-}
-
-void GUIIngame::HideElements()
-{
-  HideDamageFeedback();
-  SetDialogVisible(m_SkillSelectorDialog, false);
-  CloseProgressBar();
-  FadeOutIfVisible(m_TutorialDialog);
-  SetDialogVisible(m_ShadowLeapDialog, false);
-  SetDialogVisible(m_DamageOverTimeDialog, false);
-  SetDialogVisible(m_NoticeDialog, false);
-  StopDyingSound();
-  CloseAndForget(m_ChallengeDialog);
-}
-
-void GUIIngame::HideDamageFeedback()
-{
-  m_HitIndicators.clear();
-  if (m_DamageMask)
-    m_DamageMask->SetVisible(false);
-}
-
-// Frame
-
-// Updates the HUD. Event texts are also updated if there is no avatar, because scenes without one may show them.
 void GUIIngame::Update()
 {
   const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
-  UpdateEventText(seconds);
+  m_Notices.UpdateEventText(seconds);
   if (!VaelGame::Get()->m_Avatar || !m_IsVisible)
     return;
-  UpdateNotices(seconds);
-  UpdateMissionMarkers();
-  UpdateBloodPoints(false);
-  UpdateShadowLeapGauge();
-  UpdateShadowLeapHelp();
-  UpdateDamageOverTimeGauge();
-  UpdateChallengePanel();
-  UpdateHitIndicators(seconds);
-  UpdateDamageMask(seconds);
-  UpdateSkillIcon();
-  UpdateHintPlace(seconds);
+  for (HudPart* part : GetParts())
+    part->Update(seconds);
   KeepHudElementsApart(seconds);
 }
 
-// The text stays where it is while an opponent only passes behind it: one that jumps is hard to read.
-void GUIIngame::UpdateHintPlace(float seconds)
+void GUIIngame::ShowMessageBox(const VString& textId)
 {
-  constexpr float kPatience = 0.8f;
-  const bool isShown = m_TutorialDialog && m_TutorialDialog->IsVisible() && !m_TutorialDialog->IsFadingOut();
-  const bool isInWay = isShown && IsHintInWay(*m_TutorialDialog, GetOpponentBoxes());
-  m_SecondsHintInWay = isInWay ? m_SecondsHintInWay + seconds : 0.0f;
-  if (m_SecondsHintInWay < kPatience)
-    return;
-  MoveHintToOtherSide(*m_TutorialDialog);
-  m_SecondsHintInWay = 0.0f;
+  MessageBoxDialog::Show(GetMainGUIContext(), textId, MessageBoxMode::Ok, false);
+}
+
+void OpenPdaMode(const VString& pageName)
+{
+  PdaMode* mode = GetGameModeManager()->FindPdaMode();
+  mode->m_PageName = pageName;
+  GetGameModeManager()->SwitchMode(mode);
 }

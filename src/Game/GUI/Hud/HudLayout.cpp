@@ -1,13 +1,11 @@
 #include "Game/GUI/Hud/HudLayout.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/TextStates.h"
 #include "Engine/Render/RenderContext.h"
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
-#include "Game/AI/IAIInstance.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/GUI/Hud/AwarenessRadar.h"
@@ -149,6 +147,7 @@ void KeepHudElementsApart(float seconds)
 {
   constexpr float kGap = 0.015f;  // free space between two elements; in heights of the picture, like the speed
   constexpr float kSpeed = 3.0f;  // per second; must be higher than that of objects while the camera turns
+  V_ASSERT(VaelGame::Get()->m_Avatar);
   const hkvVec2 picture = GetPictureSize();
   const hkvVec2 gap(kGap * picture.y, kGap * picture.y);
 
@@ -170,85 +169,4 @@ void KeepHudElementsApart(float seconds)
     }
     obstacles.push_back({place.min - gap, place.max + gap});
   }
-}
-
-// Hints
-
-// Whoever has been struck down, or vanishes, hides nothing that the player has to see.
-static bool IsOpponent(const Enemy& enemy)
-{
-  const bool isUpright = !enemy.m_IsBeingKilled && !enemy.IsRecovering() && !enemy.m_IsBeaming;
-  return isUpright && (enemy.IsBoss() || (enemy.IsActive() && enemy.GetAI() && enemy.GetAI()->IsHostile()));
-}
-
-// Returns the part of the picture that a body covers. It is empty if part of it is behind the camera.
-static VRectanglef GetBoxInPicture(const hkvAlignedBBox& body)
-{
-  VRectanglef box{{FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX}};
-  for (int corner = 0; corner < 8; ++corner)
-  {
-    const hkvVec3 point(corner & 1 ? body.m_vMin.x : body.m_vMax.x, corner & 2 ? body.m_vMin.y : body.m_vMax.y,
-                        corner & 4 ? body.m_vMin.z : body.m_vMax.z);
-    hkvVec2 pixel;
-    float depth = 0.0f;
-    if (!ProjectToScreen(point, pixel.x, pixel.y, depth))
-      return {};
-    box.min = {std::min(box.min.x, pixel.x), std::min(box.min.y, pixel.y)};
-    box.max = {std::max(box.max.x, pixel.x), std::max(box.max.y, pixel.y)};
-  }
-  return box;
-}
-
-std::vector<VRectanglef> GetOpponentBoxes()
-{
-  std::vector<VRectanglef> boxes;
-  for (const Enemy& enemy : EnemyRange())
-    if (IsOpponent(enemy))
-      boxes.push_back(GetBoxInPicture(enemy.GetBoundingBox()));
-  return boxes;
-}
-
-static float GetCoveredArea(const VRectanglef& box, const std::vector<VRectanglef>& people)
-{
-  float area = 0.0f;
-  for (const VRectanglef& person : people)
-    area += std::max(0.0f, std::min(box.max.x, person.max.x) - std::max(box.min.x, person.min.x)) *
-            std::max(0.0f, std::min(box.max.y, person.max.y) - std::max(box.min.y, person.min.y));
-  return area;
-}
-
-// Returns the hint's place on the side of the picture where it isn't now, in GUI units.
-static hkvVec2 GetOtherHintPlace(VDialog& hint)
-{
-  constexpr float kBelowRewards = 130.0f;  // GUI units
-  const hkvVec2 left = hint.GetStartPosition();
-  const float width = hint.Items().Require("panel").GetSize().x;
-  return hint.GetPosition() == left
-             ? hkvVec2(hint.GetContext()->GetClientSize().x - left.x - width, left.y + kBelowRewards)
-             : left;
-}
-
-bool IsHintInWay(VDialog& hint, const std::vector<VRectanglef>& people)
-{
-  constexpr float kMuchLess = 0.5f;     // or the hint would jump to and fro
-  constexpr float kClearance = 100.0f;  // GUI units; an opponent beside the hint may be behind it in a moment
-  const IVGUIContext& context = *hint.GetContext();
-  const hkvVec2 scale = context.GetScale();
-  const hkvVec2 size = hint.Items().Require("panel").GetSize();
-  const auto getCoveredArea = [&](hkvVec2 corner, float clearance) {
-    const hkvVec2 min = corner - hkvVec2(clearance, clearance);
-    const hkvVec2 max = corner + size + hkvVec2(clearance, clearance);
-    const hkvVec2 offset = context.GetOffset();
-    return GetCoveredArea(
-        {offset + hkvVec2(min.x * scale.x, min.y * scale.y), offset + hkvVec2(max.x * scale.x, max.y * scale.y)},
-        people);
-  };
-  return getCoveredArea(GetOtherHintPlace(hint), kClearance) < kMuchLess * getCoveredArea(hint.GetPosition(), 0.0f);
-}
-
-void MoveHintToOtherSide(VDialog& hint)
-{
-  hint.SetPosition(GetOtherHintPlace(hint));
-  hint.SetVisible(false);
-  hint.FadeIn();
 }

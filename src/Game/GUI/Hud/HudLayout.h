@@ -22,9 +22,3 @@ bool DoOverlap(const VRectanglef& left, const VRectanglef& right);
 // Prompts and goal markers follow an object, and would cover messages, each other and Ilan's head. This moves them
 // aside, as little as possible. Call it once a frame, when they have been placed.
 void KeepHudElementsApart(float seconds);
-
-// Returns what everybody who fights the player covers in the picture, in pixels.
-std::vector<VRectanglef> GetOpponentBoxes();
-// True if the hint would cover much less of these boxes on the other side of the picture.
-bool IsHintInWay(VDialog& hint, const std::vector<VRectanglef>& people);
-void MoveHintToOtherSide(VDialog& hint);

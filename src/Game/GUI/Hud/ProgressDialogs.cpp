@@ -101,15 +101,15 @@ public:
       if (m_SecondsToSettle < 0.0f)
         Settle(*avatar);
     }
-    if (hud->GetSkillSelectorSlot() != m_ShownSlot)
-      ShowChoice(*avatar, hud->GetSkillSelectorSlot());
+    if (hud->m_Gauges.GetSkillSelectorSlot() != m_ShownSlot)
+      ShowChoice(*avatar, hud->m_Gauges.GetSkillSelectorSlot());
   }
 
   void OnClosing() override
   {
     VDialog::OnClosing();
     if (GUIIngame* hud = GetGUIIngame())
-      hud->OnSkillSelectorClosed(*this);
+      hud->m_Gauges.OnSkillSelectorClosed(*this);
   }
 
 private:
@@ -141,8 +141,8 @@ private:
     icon.Animate<WaitUntilFinishedTween>(TweenMode::Queue, slot.background);
     icon.Animate<PositionTween>(TweenMode::Queue, kSkillInHand, kFlightTime, TweenInterpolation::Ease);
     icon.Animate<CallbackTween>(TweenMode::Queue, [](VWindowBase&) {
-      GetGUIIngame()->FadeRefreshSkillIcon();
-      GetGUIIngame()->FlickerSkillIcon();
+      GetGUIIngame()->m_Gauges.FadeRefreshSkillIcon();
+      GetGUIIngame()->m_Gauges.FlickerSkillIcon();
       return true;
     });
     icon.Animate<AlphaTween>(TweenMode::Queue, 0.0f, kFadeTime);

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// The ring of answers in a conversation. GUIIngame controls it.
+// The ring of answers in a conversation. HudConversation controls it.
 class PlayerChoiceDialog : public VDialog
 {
   V_DECLARE_CLASS

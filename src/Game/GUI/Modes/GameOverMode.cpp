@@ -11,7 +11,6 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -40,8 +39,6 @@ void GameOverMode::OnEnter()
   if (!game.m_ChallengeMode)
     ReplaceDialog(kDialog_Dead);
   game.GetSelectionManager().Reset();
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->HideEventText();
   if (AIZoneMgr* zones = AIZoneMgr::Get())
     zones->ForgetAvatar();
   SetSlowMotion(kTimeScale);

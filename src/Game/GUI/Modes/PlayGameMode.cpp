@@ -69,13 +69,10 @@ static void CountStereoPlay()
 
 static void ShowPlayInterface()
 {
-  GUIIngame& hud = *GetGUIIngame();
   const bool isVisible = !VaelGame::Get()->IsBlocked(BlockKind::Gui);
-  hud.SetVisible(isVisible, false);
+  GetGUIIngame()->SetVisible(isVisible);
+  GetGUIIngame()->m_Conversation.SetBehindMenu(false);
   GetAwarenessRadar()->m_IsEnabled = isVisible;
-  VDialog* tutorial = hud.GetTutorialDialog();
-  if (tutorial && hud.m_TutorialMessageId != 0 && (!tutorial->IsVisible() || tutorial->IsFadingOut()))
-    tutorial->FadeIn();
 }
 
 void PlayGameMode::OnEnter()
@@ -83,7 +80,6 @@ void PlayGameMode::OnEnter()
   GetVaelApp()->SetPlayGuiFlag(true);
   CountStereoPlay();
   ShowPlayInterface();
-  GetGUIIngame()->ResumeSubtitle();
   ApplyFreeCameraFieldOfView();  // the setting may have been changed in the options
   CreateLetterboxBars();
   if (Avatar* avatar = VaelGame::Get()->m_Avatar)
@@ -99,8 +95,8 @@ void PlayGameMode::OnLeave(GameMode* next)
   GetVaelApp()->SetPlayGuiFlag(false);
   const bool keepsBloodPoints = next && next == GetGameModeManager()->GetMode(kGameMode_SkillRing);
   GetGUIIngame()->SetVisible(false, keepsBloodPoints);
-  if (!next || !next->RunsWorld())
-    GetGUIIngame()->PauseSubtitle();
+  GetGUIIngame()->m_Notices.HideEventText();
+  GetGUIIngame()->m_Conversation.SetBehindMenu(!next || !next->RunsWorld());
   GetAwarenessRadar()->m_IsEnabled = false;
   VaelGame::Get()->GetSelectionManager().ClearHighlight();  // its prompt would shine through the menus
   m_TopBar = nullptr;
@@ -165,7 +161,7 @@ void PlayGameMode::ShowLetterbox()
   m_BarHeight = ComputeLetterboxBarHeight();
   m_LetterboxState = LetterboxState::SlidingIn;
   m_FovBeforeLetterbox = m_FovOfLetterbox = GetVaelApp()->GetRequestedFieldOfView().x;
-  GetGUIIngame()->SetHudOffset(m_BarHeight);
+  GetGUIIngame()->m_Notices.SetHudOffset(m_BarHeight);
 }
 
 void PlayGameMode::HideLetterbox()
@@ -183,7 +179,7 @@ void PlayGameMode::CreateLetterboxBars()
   if (m_LetterboxState != LetterboxState::Hidden)  // the screen size may have changed
   {
     m_BarHeight = ComputeLetterboxBarHeight();
-    GetGUIIngame()->SetHudOffset(m_BarHeight);
+    GetGUIIngame()->m_Notices.SetHudOffset(m_BarHeight);
   }
   PlaceLetterboxBars();
 }
@@ -214,7 +210,7 @@ void PlayGameMode::UpdateLetterbox(float seconds)
     if (m_BarFraction == 0.0f)
     {
       m_LetterboxState = LetterboxState::Hidden;
-      GetGUIIngame()->SetHudOffset(0.0f);
+      GetGUIIngame()->m_Notices.SetHudOffset(0.0f);
     }
   }
   PlaceLetterboxBars();

@@ -410,8 +410,8 @@ void SkillRingMode::FinishFlight()
   }
   else
   {
-    GetGUIIngame()->FadeRefreshSkillIcon();
-    GetGUIIngame()->FlickerSkillIcon();
+    GetGUIIngame()->m_Gauges.FadeRefreshSkillIcon();
+    GetGUIIngame()->m_Gauges.FlickerSkillIcon();
   }
   m_AssignTarget = 0;
   m_FlyingSlot = -1;

@@ -209,7 +209,7 @@ bool SaveGames::SaveToSlot(int slot, const char* name)
 
 static void ReportEvent(const char* textId)
 {
-  GetGUIIngame()->ShowEventText(GetGameGlobals()->GetTexts().GetText(textId));
+  GetGUIIngame()->m_Notices.ShowEventText(GetGameGlobals()->GetTexts().GetText(textId));
 }
 
 void SaveGames::QuickSave()

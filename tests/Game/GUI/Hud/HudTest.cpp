@@ -1,3 +1,4 @@
+#include "Engine/Base/Files/Files.h"
 #include "Engine/Gui/Controls/Controls.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/TextHelpers.h"
@@ -17,6 +18,8 @@
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "tests/Support/GuiGameTest.h"
 #include "tests/Support/ScreenTexts.h"
+
+#include <set>
 
 #include <gmock/gmock.h>
 
@@ -50,7 +53,7 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
 {
   GetGame().BlendTimeScale(0.1f, 0.1f, 0.0f);
   for (const char* id : {"ui_notice_ai_hostile", "ui_notice_ai_suspicious", "ui_notice_ai_hostile"})
-    GetHud().QueueNotice(id);
+    GetHud().m_Notices.QueueNotice(id);
   RunSeconds(1.0f);
   GetGame().PushBlock(BlockKind::Gui);
   RunSeconds(2.0f);
@@ -72,7 +75,7 @@ TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
   EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr) << "the guards are still being loaded";
   Enemy* guard = Spawn<Enemy>({1000, 0, 0});
   RunSeconds(1.5f);
-  GetHud().QueueNotice("ui_notice_ai_bodyfound");
+  GetHud().m_Notices.QueueNotice("ui_notice_ai_bodyfound");
   EXPECT_GT(m_Globals->m_LevelTime, 12.5f) << "a mistake costs ten seconds";
   EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("(+10)"));
   guard->Kill(true, hkvVec3::Unset(), nullptr);
@@ -82,77 +85,62 @@ TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
 {
-  GetHud().SetHudOffset(30.0f);
-  GetHud().ShowEventText("old");
+  GetHud().m_Notices.SetHudOffset(30.0f);
+  GetHud().m_Notices.ShowEventText("old");
   RunSeconds(2.5f);
-  GetHud().ShowEventText("new");
+  GetHud().m_Notices.ShowEventText("new");
   RunSeconds(2.5f);
   EXPECT_EQ(GetTextsOnScreen(), "new\r\nold\n");
-  GetHud().SetHudOffset(75.0f);
+  GetHud().m_Notices.SetHudOffset(75.0f);
   const VDialog& dialog = *FindDialog("EventText");
   EXPECT_EQ(dialog.GetPosition().y - dialog.GetStartPosition().y, 75.0f);
 
-  GetHud().ShowEventText("");
+  GetHud().m_Notices.ShowEventText("");
   RunSeconds(0.3f);
-  GetHud().ShowEventText("alone");
+  GetHud().m_Notices.ShowEventText("alone");
   EXPECT_EQ(GetTextsOnScreen(), "alone\n");
 }
 
-TEST_F(HudTest, RewardsAndSubtitlesWaitBehindAMenu)
+TEST_F(HudTest, NoTextShinesThroughAMenu)
 {
-  GetHud().ShowEventText("reward");
-  GetHud().ShowSubtitle("line");
-  RunSeconds(2.0f);
+  GetHud().m_Notices.ShowEventText("reward");
+  GetHud().m_Conversation.ShowSubtitle("line");
+  RunSeconds(1.0f);
   GetGameModeManager()->SwitchMode(kGameMode_InGameMenu);
-  RunSeconds(5.0f);
+  RunSeconds(1.0f);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::Not(testing::AnyOf(HasSubstr("reward"), HasSubstr("line"))));
   GetGameModeManager()->SwitchMode(kGameMode_Play);
   RunSeconds(0.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::AllOf(HasSubstr("reward"), HasSubstr("line")));
-  RunSeconds(1.0f);
-  EXPECT_EQ(GetTextsOnScreen(), "line\n");
+  EXPECT_EQ(GetTextsOnScreen(), "line\n") << "the conversation goes on";
 }
 
-TEST_F(HudTest, OnlySubtitlesStayOverAScene)
+TEST_F(HudTest, OnlySubtitlesAndRewardsStayOverAScene)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
   const auto showEverything = [this] {
-    GetHud().ShowEventText("reward");
-    GetHud().SetXpProgress(0.5f);
-    GetHud().QueueNotice("ui_notice_ai_hostile");
-    GetHud().ShowTutorialMessage("infotext_walk", "");
-    GetHud().SetProgressBar(0.5f);
-    GetHud().SetMissionMarker("clock", {500, 0, 100});
-    GetHud().ShowSubtitle("line");
+    GetHud().m_Notices.ShowEventText("reward");
+    GetHud().m_Notices.SetXpProgress(0.5f);
+    GetHud().m_Notices.QueueNotice("ui_notice_ai_hostile");
+    GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "");
+    GetHud().m_Gauges.SetProgressBar(0.5f);
+    GetHud().m_Marks.SetMissionMarker("clock", {500, 0, 100});
+    GetHud().m_Conversation.ShowSubtitle("line");
     RunSeconds(0.5f);
   };
   showEverything();
   GetGame().PushBlock(BlockKind::Gui);
   showEverything();
+  std::set<VString> names;
   for (const HudElement& element : GetHudElements())
-    EXPECT_TRUE(element.dialog->GetFileName().Contains("DialogSubtitle")) << element.dialog->GetFileName().AsChar();
+    names.insert(VPathHelper::GetFilenameNoExt(element.dialog->GetFileName().AsChar()));
+  EXPECT_THAT(names, testing::ElementsAre("DialogSubtitle", "EventText", "XpProgress"));
   RunSeconds(5.0f);
-  GetGame().PopBlock(BlockKind::Gui);
-  RunSeconds(0.5f);
-  EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("reward")) << "the player hasn't read it yet";
-  EXPECT_TRUE(FindDialog("XpProgress")->IsVisible());
-}
-
-TEST_F(HudTest, ManyRewardsComeOneAfterTheOther)
-{
-  for (const char* text : {"1", "2", "3", "4", "5"})
-    GetHud().ShowEventText(text);
-  RunSeconds(2.5f);
-  EXPECT_EQ(GetTextsOnScreen(), "3\r\n2\r\n1\n");
-  RunSeconds(1.0f);
-  EXPECT_EQ(GetTextsOnScreen(), "5\r\n4\n");
-  RunSeconds(3.5f);
-  EXPECT_EQ(GetTextsOnScreen(), "");
+  EXPECT_FALSE(GetTextsOnScreen().Contains("reward")) << "it has been read";
 }
 
 TEST_F(HudTest, ATutorialMessageFollowsTheDeviceAndTheHud)
 {
-  EXPECT_EQ(GetHud().ShowTutorialMessage("infotext_leap", "plain"), 1);
+  EXPECT_EQ(GetHud().m_Lessons.ShowTutorialMessage("infotext_leap", "plain"), 1);
   Tap("CT_KB_W");
   EXPECT_EQ(GetTextsOnScreen(), GetLine("infotext_leap_mouse"));
   Tap("CT_PAD_B");
@@ -177,7 +165,7 @@ TEST_F(HudTest, EveryLessonFitsIntoItsBox)
     if (!line.View().starts_with("infotext_"))
       continue;
     const VString id(line.View().substr(0, line.View().find(',')));
-    GetHud().ShowTutorialMessage(id, "");
+    GetHud().m_Lessons.ShowTutorialMessage(id, "");
     RunSeconds(0.1f);
     auto& label = FindDialog("TutorialMessage")->Items().Require<VTextLabel>("TEXT");
     EXPECT_LE(static_cast<float>(label.GetNumLines()) * label.GetLineHeight(), label.GetSize().y) << id.AsChar();
@@ -260,47 +248,23 @@ TEST_F(HudTest, NoElementCoversAnother)
   }
 }
 
-TEST_F(HudTest, AHintMakesWayForWhoFightsThePlayer)
-{
-  GetHud().ShowTutorialMessage("infotext_walk", "");
-  VDialog& hint = *FindDialog("TutorialMessage");
-  const hkvVec2 home = hint.GetPosition();
-  const hkvVec2 picture = GetMainGUIContext()->GetClientSize();
-  const VRectanglef left{{100.0f, 100.0f}, {300.0f, 500.0f}};
-  const VRectanglef right{{picture.x - 300.0f, 100.0f}, {picture.x - 100.0f, 500.0f}};
-  EXPECT_FALSE(IsHintInWay(hint, {right}));
-  EXPECT_FALSE(IsHintInWay(hint, {left, right})) << "it covers somebody on both sides";
-  const VRectanglef belowOther{{right.min.x, 350.0f}, right.max};
-  EXPECT_FALSE(IsHintInWay(hint, {left, belowOther})) << "somebody is about to walk into the other side";
-  EXPECT_TRUE(IsHintInWay(hint, {left}));
-  MoveHintToOtherSide(hint);
-  EXPECT_GT(hint.GetPosition().x, picture.x * 0.5f);
-  const VRectanglef edgeOfLeft{left.min, {left.min.x + 20.0f, left.max.y}};
-  EXPECT_TRUE(IsHintInWay(hint, {edgeOfLeft, right})) << "it covers less there";
-  MoveHintToOtherSide(hint);
-  EXPECT_EQ(hint.GetPosition(), home);
-  EXPECT_FALSE(IsHintInWay(hint, {edgeOfLeft, right}));
-}
-
 TEST_F(HudTest, AChoicePreselectsTheDifficulty)
 {
   m_Globals->GetSettings().Set("Gameplay.difficulty", "normal");
-  GetHud().ShowSubtitle("How long is your night?");
-  EXPECT_EQ(
-      GetHud().ShowPlayerChoice({"choice_difficultyeasy", "choice_difficultynormal", "choice_difficultyhard"}, 0x3B),
-      1);
+  EXPECT_EQ(GetHud().m_Conversation.ShowPlayerChoice(
+                {"choice_difficultyeasy", "choice_difficultynormal", "choice_difficultyhard"}, 0x3B),
+            1);
   VMenuItemCollection& items = FindDialog("PlayerChoice")->Items();
-  EXPECT_EQ(items.Require("question").GetText(), "How long is your night?");
   EXPECT_TRUE(items.Require("TEXT2").IsSelected());
   EXPECT_NEAR(items.Require<VImageControl>("SELECTOR").Image()[kState_Normal].transform->xAxis.x, 0.5f, 1e-5f);
-  const std::vector<VRectanglef> boxes = GetHud().GetPlayerChoiceTextBoxes();
+  const std::vector<VRectanglef> boxes = GetHud().m_Conversation.GetPlayerChoiceTextBoxes();
   ASSERT_EQ(boxes.size(), 6u);
   EXPECT_EQ(boxes[1], items.Require("TEXT2").GetBoundingBox());
   EXPECT_EQ(boxes[2], VRectanglef()) << "masked out";
 
-  GetHud().SetPlayerChoiceSelection(0.5f, 0);
+  GetHud().m_Conversation.SetPlayerChoiceSelection(0.5f, 0);
   EXPECT_TRUE(items.Require("TEXT1").IsSelected() && !items.Require("TEXT2").IsSelected());
-  EXPECT_EQ(GetHud().ShowPlayerChoice({"continue"}, 1), -1);
+  EXPECT_EQ(GetHud().m_Conversation.ShowPlayerChoice({"continue"}, 1), -1);
 }
 
 TEST_F(HudTest, BarsClampTheirValues)
@@ -314,19 +278,18 @@ TEST_F(HudTest, BarsClampTheirValues)
   RunSeconds(0.3f);
   EXPECT_EQ(FindDialog("Progressbar"), nullptr);
 
-  GetHud().SetXpProgress(0.25f);
+  GetHud().m_Notices.SetXpProgress(0.25f);
   auto& bar = FindDialog("XpProgress")->Items().Require<ProgressBar>("xp");
   EXPECT_TRUE(bar.image[kState_Normal].range.max.x == 0.25f && bar.backImage[kState_Normal].range.min.x == 0.25f);
-  GetHud().SetXpProgress(9.0f);
+  GetHud().m_Notices.SetXpProgress(9.0f);
   EXPECT_EQ(bar.value, 1.0f);
 }
 
 TEST_F(HudTest, NobodyIsPraisedOnTheDeathScreen)
 {
   const auto praise = [this] {
-    GetHud().ShowEventText("Well done");
-    GetHud().SetXpProgress(0.5f);
-    GetHud().ShowTutorialMessage("infotext_walk", "walk");
+    GetGame().m_Avatar->AddExperience("ui_notice_xp_special", 50, 0, false);
+    GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "walk");
   };
   praise();
   GetGame().m_Avatar->Die(hkvVec3::Unset());
@@ -334,24 +297,24 @@ TEST_F(HudTest, NobodyIsPraisedOnTheDeathScreen)
   RunSeconds(1.0f);
   praise();
   RunFrames();
-  EXPECT_FALSE(GetTextsOnScreen().Contains("Well done") || GetTextsOnScreen().Contains("Light is what"));
+  EXPECT_FALSE(GetTextsOnScreen().Contains("50") || GetTextsOnScreen().Contains("Light is what"));
   EXPECT_FALSE(FindDialog("XpProgress")->IsVisible());
 }
 
 TEST_F(HudTest, AResetLeavesNothingOfTheScene)
 {
-  GetHud().QueueNotice("ui_notice_ai_hostile");
-  GetHud().QueueNotice("ui_notice_ai_suspicious");
-  GetHud().ShowEventText("event");
-  GetHud().ShowTutorialMessage("infotext_walk", "walk");
-  EXPECT_EQ(GetHud().ShowSubtitle("one"), 1);
-  EXPECT_EQ(GetHud().ShowSubtitle("two"), 2);
-  GetHud().ShowPlayerChoice({"continue"}, 1);
-  GetHud().SetProgressBar(0.5f);
+  GetHud().m_Notices.QueueNotice("ui_notice_ai_hostile");
+  GetHud().m_Notices.QueueNotice("ui_notice_ai_suspicious");
+  GetHud().m_Notices.ShowEventText("event");
+  GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "walk");
+  EXPECT_EQ(GetHud().m_Conversation.ShowSubtitle("one"), 1);
+  EXPECT_EQ(GetHud().m_Conversation.ShowSubtitle("two"), 2);
+  GetHud().m_Conversation.ShowPlayerChoice({"continue"}, 1);
+  GetHud().m_Gauges.SetProgressBar(0.5f);
   GetGame().UpdateMissionGoalPosition("here", "", {1, 2, 3});
   GetGame().UpdateMissionGoalPosition("there", "another zone", {1, 2, 3});
   RunFrames();
-  EXPECT_EQ(GetHud().GetMissionMarkers().size(), 1u);
+  EXPECT_EQ(GetHud().m_Marks.GetMissionMarkers().size(), 1u);
 
   GetGame().m_Avatar = nullptr;
   GetHud().Reset();
@@ -359,7 +322,7 @@ TEST_F(HudTest, AResetLeavesNothingOfTheScene)
   RunSeconds(1.0f);
   for (const VDialog* dialog : GetMainGUIContext()->GetDialogs())
     EXPECT_FALSE(dialog->IsVisible()) << dialog->GetFileName().AsChar();
-  EXPECT_TRUE(GetHud().GetMissionMarkers().empty());
+  EXPECT_TRUE(GetHud().m_Marks.GetMissionMarkers().empty());
 }
 
 TEST_F(HudTest, BloodTrailsRestartOnlyWhereTheTraceLetsThem)
@@ -473,9 +436,9 @@ TEST_F(HudTest, BloodPointsOutlastALesson)
   {
     GetGame().m_SceneName = scene;
     GetHud().SetVisible(true);
-    GetHud().UpdateBloodPoints(true);
+    GetHud().m_Gauges.UpdateBloodPoints(true);
     EXPECT_TRUE(FindDialog("Bloodpoints")->IsVisible());
-    GetHud().EndForcedBloodPoints();
+    GetHud().m_Gauges.EndForcedBloodPoints();
     RunSeconds(1.0f);
     EXPECT_EQ(FindDialog("Bloodpoints")->IsVisible(), isShown) << scene;
   }
@@ -490,7 +453,7 @@ TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
     avatar.m_Blood.BloodPoints = points;
     RunFrames(2);
   }
-  GetHud().FlashBloodPointSlots();
+  GetHud().m_Gauges.FlashBloodPointSlots();
   RunSeconds(1.0f);
   VMenuItemCollection& items = FindDialog("Bloodpoints")->Items();
   EXPECT_FALSE(items.Require("1").IsVisible());
@@ -501,10 +464,10 @@ TEST_F(HudTest, ADropThatIsSpentAtOnceStaysAway)
 TEST_F(HudTest, GoalsTellTheirDistance)
 {
   m_Globals->GetSettings().SetInt("Gameplay.mission_goal", 1);
-  GetHud().SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
+  GetHud().m_Marks.SetMissionMarker("clock", GetGame().m_Avatar->GetPosition() + hkvVec3(3100, 0, 0));
   RunFrames(2);
   EXPECT_THAT(GetTextsOnScreen().AsChar(), testing::HasSubstr("31 m"));
-  GetHud().RemoveMissionMarker("clock");
+  GetHud().m_Marks.RemoveMissionMarker("clock");
   RunFrames(2);
   EXPECT_EQ(GetTextsOnScreen(), "");
 }

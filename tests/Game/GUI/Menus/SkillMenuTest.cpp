@@ -25,7 +25,7 @@ protected:
 
 TEST_F(SkillMenuTest, BuysWithThePadWhatTheSkillPointsAllow)
 {
-  GetGUIIngame()->ShowEventText("A new gift point");
+  GetGUIIngame()->m_Notices.ShowEventText("A new gift point");
   Open(1);
   Tap("PAD_DOWN PAD_DOWN");  // the branch of bewildering
   EXPECT_TRUE(Shows("ui_skills_confuse") && Shows("ui_confirm"));

@@ -316,15 +316,14 @@ private:
   // Subtitle
   void ShowSubtitle()
   {
-    GUIIngame* gui = GetGUIIngame();
-    if (m_IsCinematic && gui && GetGameGlobals()->GetSettings().GetBool("Gameplay.subtitles"))
-      m_SubtitleId = gui->ShowSubtitle(m_Line.text);
+    GUIIngame* hud = GetGUIIngame();
+    if (m_IsCinematic && hud && GetGameGlobals()->GetSettings().GetBool("Gameplay.subtitles"))
+      m_SubtitleId = hud->m_Conversation.ShowSubtitle(m_Line.text);
   }
   void CloseSubtitle()
   {
-    const GUIIngame* gui = GetGUIIngame();
-    if (m_SubtitleId != 0 && gui && gui->m_SubtitleId == m_SubtitleId && gui->GetSubtitleDialog())
-      gui->GetSubtitleDialog()->Close();
+    if (GUIIngame* hud = GetGUIIngame())
+      hud->m_Conversation.CloseSubtitle(m_SubtitleId);
     m_SubtitleId = 0;
   }
 

@@ -79,7 +79,7 @@ public:
       return;
     const std::optional<float> angle = SelectWithStick(*input) ? m_StickAngle : SelectWithMouse();
     if (GUIIngame* hud = GetGUIIngame(); hud && angle)
-      hud->SetPlayerChoiceSelection(*angle, m_Selected);
+      hud->m_Conversation.SetPlayerChoiceSelection(*angle, m_Selected);
     const bool isClickBeside = IsMouseClicked() && !angle;  // the player may still be hurrying the lines before
     const bool isConfirmed = IsTriggered(kTrigger_ActivateSkill) || IsTriggered(kTrigger_Kill);
     if (m_Selected != kNone && isConfirmed && !isClickBeside)
@@ -89,7 +89,7 @@ public:
   void OnEnd() override
   {
     if (GUIIngame* hud = GetGUIIngame())
-      hud->ClosePlayerChoice();
+      hud->m_Conversation.ClosePlayerChoice();
     if (VaelInputMap* input = GetInputMap())
       input->ReturnToPlay();
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
@@ -110,8 +110,8 @@ private:
     VString DialogChoice::*text;
     bool DialogChoice::*isSingleUse;
   };
-  static const std::array<Answer, GUIIngame::kChoiceCount> kAnswers;  // clockwise from the top
-  static constexpr float kSector = 2.0f * std::numbers::pi_v<float> / GUIIngame::kChoiceCount;
+  static const std::array<Answer, HudConversation::kChoiceCount> kAnswers;  // clockwise from the top
+  static constexpr float kSector = 2.0f * std::numbers::pi_v<float> / HudConversation::kChoiceCount;
   static constexpr int kNone = -1;
 
   template <VString DialogChoice::*Text, bool DialogChoice::*IsSingleUse>
@@ -151,13 +151,13 @@ private:
   // Choosing
   void OpenDialog()
   {
-    std::array<VString, GUIIngame::kChoiceCount> texts;
+    std::array<VString, HudConversation::kChoiceCount> texts;
     for (size_t i = 0; i < texts.size(); ++i)
       texts[i] = this->*kAnswers[i].text;
     if (VaelInputMap* input = GetInputMap())
       input->BeginScreen();
     if (GUIIngame* hud = GetGUIIngame())
-      m_Selected = hud->ShowPlayerChoice(texts, m_Available);
+      m_Selected = hud->m_Conversation.ShowPlayerChoice(texts, m_Available);
   }
   void Choose(int index)
   {
@@ -187,10 +187,10 @@ private:
   // direction anyway, because the player must be able to continue.
   int GetNearestAnswer(float angle) const
   {
-    const int sector = std::min(static_cast<int>(angle / kSector), GUIIngame::kChoiceCount - 1);
+    const int sector = std::min(static_cast<int>(angle / kSector), HudConversation::kChoiceCount - 1);
     int nearest = sector;
     float smallest = m_Available & 1u << sector ? 0.0f : FLT_MAX;
-    for (int i = 0; i < GUIIngame::kChoiceCount; ++i)
+    for (int i = 0; i < HudConversation::kChoiceCount; ++i)
     {
       const float distance =
           std::abs(std::remainder((static_cast<float>(i) + 0.5f) * kSector - angle, 2.0f * std::numbers::pi_v<float>));
@@ -207,7 +207,7 @@ private:
     const VSmartPtr<IVGUIContext> context = GetGUIIngame() ? GetMainGUIContext() : nullptr;
     if (!context || !context->IsMouseActive())
       return {};
-    const std::vector<VRectanglef> boxes = GetGUIIngame()->GetPlayerChoiceTextBoxes();
+    const std::vector<VRectanglef> boxes = GetGUIIngame()->m_Conversation.GetPlayerChoiceTextBoxes();
     const auto box = std::ranges::find_if(
         boxes, [&](const VRectanglef& each) { return each.Contains(context->GetMousePosition()); });
     if (box == boxes.end())
@@ -237,7 +237,7 @@ private:
   ConversationLooks m_Looks;
 };
 
-constexpr std::array<DialogChoice::Answer, GUIIngame::kChoiceCount> DialogChoice::kAnswers{
+constexpr std::array<DialogChoice::Answer, HudConversation::kChoiceCount> DialogChoice::kAnswers{
     {{"positive", &DialogChoice::m_PositiveText, &DialogChoice::m_IsPositiveSingleUse},
      {"neutral", &DialogChoice::m_NeutralText, &DialogChoice::m_IsNeutralSingleUse},
      {"negative", &DialogChoice::m_NegativeText, &DialogChoice::m_IsNegativeSingleUse},

@@ -40,7 +40,7 @@ public:
   void ExecEachFrame() override
   {
     const AwarenessRadar* radar = GetAwarenessRadar();
-    const bool isShown = radar && radar->WasRingVisible();
+    const bool isShown = radar && radar->GetLastMaximum() > 0.0f;
     if (!radar || isShown == m_IsShown)
       return;
     m_IsShown = isShown;
@@ -343,15 +343,15 @@ public:
   void ExecEachFrame() override
   {
     const GUIIngame* hud = GetGUIIngame();
-    if (!hud || hud->m_TutorialMessageId != m_MessageId)
+    if (!hud || hud->m_Lessons.GetTutorialMessageId() != m_MessageId)
       SetRemainingTime(0.0f);
   }
   void OnEnd() override
   {
     DropStepSkip();
     GUIIngame* hud = GetGUIIngame();
-    if (!m_IsModal && hud && hud->m_TutorialMessageId == m_MessageId)
-      hud->HideTutorialMessage();
+    if (!m_IsModal && hud && hud->m_Lessons.GetTutorialMessageId() == m_MessageId)
+      hud->m_Lessons.HideTutorialMessage();
   }
 
 private:
@@ -371,9 +371,9 @@ private:
   void Show(GUIIngame& hud)
   {
     if (m_TextName.IsEmpty())
-      return hud.HideTutorialMessage();
+      return hud.m_Lessons.HideTutorialMessage();
     const TextTable& texts = GetGameGlobals()->GetTexts();
-    m_MessageId = hud.ShowTutorialMessage(m_TextName, texts.GetText(m_TextName.View()));
+    m_MessageId = hud.m_Lessons.ShowTutorialMessage(m_TextName, texts.GetText(m_TextName.View()));
     if (m_Length == 0.0f)
       SetRemainingTime(texts.GetReadingTime(m_TextName.View()));
   }

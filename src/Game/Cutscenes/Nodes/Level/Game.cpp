@@ -25,7 +25,7 @@ public:
     SaveGames& saves = VaelGame::Get()->GetSaves();
     saves.RequestAutoSave(saves.GetAutoSaveSlot());
     if (globals.GetDifficultySetting() == "normal")
-      GetGUIIngame()->ShowEventText(globals.GetTexts().GetText("ui_notice_autosave_normal"));
+      GetGUIIngame()->m_Notices.ShowEventText(globals.GetTexts().GetText("ui_notice_autosave_normal"));
   }
 };
 V_DEFINE_NODE(SaveGameNode, Node);

@@ -39,7 +39,7 @@ public:
     if (m_Mode != Mode::Text || m_Text.IsEmpty() || !GetGUIIngame())
       return;
     if (const auto* object = GetObject<VisObject3D_cl>())
-      GetGUIIngame()->ShowDebugHint(object, m_Text);
+      GetGUIIngame()->m_Lessons.ShowDebugHint(object, m_Text);
   }
   bool IsFinished() override
   {
@@ -51,7 +51,7 @@ public:
     if (!GetGUIIngame())
       return;
     if (m_Mode == Mode::Text)
-      GetGUIIngame()->ShowDebugHint(nullptr, "");
+      GetGUIIngame()->m_Lessons.ShowDebugHint(nullptr, "");
     else
       AwardMail();
   }
@@ -89,12 +89,12 @@ public:
     if (m_Length <= 0.0f)
       AppendErrorText("Length", "Length must be >0");
     else if (GetGUIIngame())
-      GetGUIIngame()->SetProgressBar(GetProgress());
+      GetGUIIngame()->m_Gauges.SetProgressBar(GetProgress());
   }
   void OnEnd() override
   {
     if (GetGUIIngame())
-      GetGUIIngame()->FadeOutProgressBar();
+      GetGUIIngame()->m_Gauges.FadeOutProgressBar();
   }
 };
 V_DEFINE_NODE(ProgressBarNode, Node);
@@ -107,12 +107,12 @@ public:
   void ExecEachFrame() override
   {
     if (GetGUIIngame())
-      GetGUIIngame()->UpdateBloodPoints(true);
+      GetGUIIngame()->m_Gauges.UpdateBloodPoints(true);
   }
   void OnEnd() override
   {
     if (GetGUIIngame())
-      GetGUIIngame()->EndForcedBloodPoints();
+      GetGUIIngame()->m_Gauges.EndForcedBloodPoints();
   }
 };
 V_DEFINE_NODE(ShowBloodPointsNode, Node);

@@ -1,3 +1,6 @@
+#include "Game/GUI/Hud/HudDamage.h"
+
+#include "Engine/Base/Assert.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Render/Overlay/ScreenMask.h"
 #include "Engine/Render/RenderContext.h"
@@ -5,7 +8,6 @@
 #include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Effects/PostProcess/EffectPass.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/Hud/ScreenMaskHandle.h"
 #include "Game/World/VaelGame.h"
 
@@ -19,17 +21,54 @@ static hkvVec2 GetMainContextSize()
   return {static_cast<float>(width), static_cast<float>(height)};
 }
 
+bool g_HideBloodMask = false;
+bool g_NoHitpointRegenSound = false;
+
+HudDamage::HudDamage() = default;
+
+HudDamage::~HudDamage()
+{
+  StopDyingSound();
+}
+
+void HudDamage::Reset()
+{
+  m_HitIndicators.clear();
+  if (m_DamageMask)
+    m_DamageMask->SetVisible(false);
+  StopDyingSound();
+}
+
+void HudDamage::SetVisible(bool visible)
+{
+  HudPart::SetVisible(visible);
+  if (!visible)
+    Reset();
+}
+
+void HudDamage::Update(float seconds)
+{
+  UpdateHitIndicators(seconds);
+  UpdateDamageMask(seconds);
+}
+
+void HudDamage::OnScreenChanged()
+{
+  m_DamageMask = nullptr;
+}
+
 // Hit direction
 
 static constexpr float kHitIndicatorTime = 0.5f;  // seconds
 
 // Shows an arrow on an ellipse around the middle of the screen, or in the middle for a shot from straight ahead.
-void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
+void HudDamage::ShowHitDirection(const hkvVec3& attacker)
 {
   constexpr hkvVec2 kSize(60.0f, 160.0f);
   constexpr hkvVec2 kBorder(120.0f, 240.0f);  // area without arrows, as the sum of both sides
   constexpr float kNegligible = 1e-6f;
   constexpr int kRenderOrder = 4194304;
+  V_ASSERT(attacker.IsValid());
   if (!m_IsVisible)
     return;
   const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
@@ -51,7 +90,13 @@ void GUIIngame::ShowHitDirection(const hkvVec3& attacker)
   m_HitIndicators.push_back({std::move(handle), kHitIndicatorTime});
 }
 
-void GUIIngame::UpdateHitIndicators(float seconds)
+void HudDamage::Flash()
+{
+  constexpr float kFlashTime = 0.25f;  // seconds
+  m_DamageFlash = kFlashTime;
+}
+
+void HudDamage::UpdateHitIndicators(float seconds)
 {
   constexpr float kAlphaPerSecond = 255.0f / kHitIndicatorTime;
   for (HitIndicator& indicator : m_HitIndicators)
@@ -64,7 +109,7 @@ void GUIIngame::UpdateHitIndicators(float seconds)
 
 // Damage
 
-void GUIIngame::CreateDamageMask()
+void HudDamage::CreateDamageMask()
 {
   const hkvVec2 screen = GetMainContextSize();
   m_DamageMask = new VisScreenMask_cl("Textures/playerdamage_screenmask.tga");
@@ -77,7 +122,7 @@ void GUIIngame::CreateDamageMask()
 
 // Shows blood at the screen's border. It covers more of the screen the more the avatar is hurt, and flashes with each
 // hit.
-void GUIIngame::UpdateDamageMask(float seconds)
+void HudDamage::UpdateDamageMask(float seconds)
 {
   constexpr float kUnhurt = 0.999999f, kNegligible = 0.0001f;
   if (!m_DamageMask)
@@ -93,7 +138,7 @@ void GUIIngame::UpdateDamageMask(float seconds)
   m_DamageFlash = std::max(m_DamageFlash - seconds, 0.0f);
 }
 
-void GUIIngame::UpdateDyingSound(float intensity)
+void HudDamage::UpdateDyingSound(float intensity)
 {
   if (intensity <= 0.0f)
     return StopDyingSound();
@@ -103,7 +148,7 @@ void GUIIngame::UpdateDyingSound(float intensity)
     sound->SetParameter("intensity", intensity);
 }
 
-void GUIIngame::StopDyingSound()
+void HudDamage::StopDyingSound()
 {
   if (VSoundInstance* sound = GetSoundInstance(m_DyingSound))
     sound->Stop();

@@ -1,15 +1,13 @@
-#include "Engine/Gui/Context.h"
+#include "Game/GUI/Hud/HudGauges.h"
+
+#include "Engine/Base/Assert.h"
 #include "Engine/Gui/ImageStates.h"
 #include "Engine/Gui/Tween.h"
 #include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Kills/InstantKillManager.h"
-#include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
-#include "Game/Console/Input/VaelInputMap.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/SkillSlot.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -39,16 +37,51 @@ void ShowCooldown(VDlgControlBase& overlay, const VDlgControlBase& area, float s
     SetImageStatesTextureRect(*images, {{0.0f, 1.0f - share}, {1.0f, 1.0f}});
 }
 
+// Life
+
+void HudGauges::Reset()
+{
+  CloseAndForget(m_BloodPointsDialog);
+  m_LastBloodPoints = m_LastBloodCapacity = -1;
+  CloseAndForget(m_SkillSelectorDialog);
+  SetDialogVisible(m_DamageOverTimeDialog, false);
+  CloseAndForget(m_ProgressDialog);
+}
+
+void HudGauges::SetVisible(bool visible)
+{
+  HudPart::SetVisible(visible);
+  if (visible)
+    return;
+  SetDialogVisible(m_SkillSelectorDialog, false);
+  SetDialogVisible(m_ShadowLeapDialog, false);
+  SetDialogVisible(m_DamageOverTimeDialog, false);
+  CloseAndForget(m_ProgressDialog);
+}
+
+void HudGauges::Update(float /*seconds*/)
+{
+  UpdateBloodPoints(false);
+  UpdateSkillIcon();
+  UpdateShadowLeapGauge();
+  UpdateDamageOverTimeGauge();
+}
+
 // Blood points
 
+void HudGauges::SetBloodPointsVisible(bool visible)
+{
+  SetDialogVisible(m_BloodPointsDialog, visible && !VaelGame::Get()->m_SceneName.ContainsI("Sanctuary"));
+}
+
 // True if blood points are hidden. In the refuge, they are only shown while a cutscene is playing.
-bool GUIIngame::IsBloodHidden() const
+bool HudGauges::IsBloodHidden() const
 {
   const VaelGame& game = *VaelGame::Get();
   return game.m_SceneName.ContainsI("Sanctuary") && !game.IsBlocked(BlockKind::Input);
 }
 
-void GUIIngame::UpdateBloodPoints(bool force)
+void HudGauges::UpdateBloodPoints(bool force)
 {
   const Avatar* avatar = GetAvatar();
   const bool hasChanged = avatar && (avatar->m_Blood.BloodPoints != m_LastBloodPoints ||
@@ -91,7 +124,7 @@ static void ShowDrop(VDlgControlBase& item, bool isShown, bool blinks)
 }
 
 // Shows or hides a drop in the centred row. A new drop blinks for a moment.
-void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
+void HudGauges::UpdateBloodPointSlot(int slot, int points, int capacity)
 {
   constexpr float kMiddle = 150.0f, kPitch = 33.0f;
   VDlgControlBase& drop = m_BloodPointsDialog->Items().Require(FormatString("%d", slot).View());
@@ -108,22 +141,20 @@ void GUIIngame::UpdateBloodPointSlot(int slot, int points, int capacity)
   back.SetPosition(drop.GetPosition());
 }
 
-void GUIIngame::EndForcedBloodPoints()
+void HudGauges::EndForcedBloodPoints()
 {
   if (m_BloodPointsDialog && (!m_IsVisible || IsBloodHidden()))
     m_BloodPointsDialog->FadeOut();
 }
 
-void GUIIngame::ReloadBloodPoints()
+void HudGauges::ReloadBloodPoints()
 {
   m_LastBloodPoints = -1;
-  if (m_BloodPointsDialog)
-    m_BloodPointsDialog->Close();
-  m_BloodPointsDialog = nullptr;
+  CloseAndForget(m_BloodPointsDialog);
   UpdateBloodPoints(true);
 }
 
-void GUIIngame::FlashBloodPointSlots()
+void HudGauges::FlashBloodPointSlots()
 {
   constexpr float kFlashTime = 0.05f;  // seconds
   constexpr VColorRef kWhite(255, 255, 255), kBlack(0, 0, 0);
@@ -148,7 +179,7 @@ static bool IsSkillIconHighlighted()
   return VaelGame::Get()->m_SceneName == "Tutorial/Tutorial" || avatar.m_Permissions.SkillInstantKill != 0;
 }
 
-void GUIIngame::FadeRefreshSkillIcon()
+void HudGauges::FadeRefreshSkillIcon()
 {
   constexpr float kFadeTime = 0.1f;  // seconds
   if (!m_BloodPointsDialog)
@@ -167,7 +198,7 @@ void GUIIngame::FadeRefreshSkillIcon()
   icon.Animate<AlphaTween>(TweenMode::Queue, 1.0f, kFadeTime);
 }
 
-void GUIIngame::FlickerSkillIcon()
+void HudGauges::FlickerSkillIcon()
 {
   constexpr float kFlickerTime = 0.05f;  // seconds
   if (!m_BloodPointsDialog)
@@ -179,7 +210,7 @@ void GUIIngame::FlickerSkillIcon()
 
 // Updates the icon of the selected skill, which can change in several ways. If an icon flies there from the quick
 // slots, it is shown when it arrives.
-void GUIIngame::UpdateSkillIcon()
+void HudGauges::UpdateSkillIcon()
 {
   if (!m_BloodPointsDialog)
     return;
@@ -198,18 +229,16 @@ void GUIIngame::UpdateSkillIcon()
 
 // The quick slots
 
-void GUIIngame::ShowSkillSelector(int quickSlot)
+void HudGauges::ShowSkillSelector(int quickSlot)
 {
+  V_ASSERT(quickSlot >= 1 && quickSlot <= 4);
   m_SkillSelectorSlot = quickSlot;
-  if (m_SkillSelectorDialog)
-    m_SkillSelectorDialog->SetVisible(true);
-  else if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
-    m_SkillSelectorDialog = context->ShowDialog("GUI\\Dialogs\\SkillSelector.xml");
+  SetDialogVisible(OpenOnFirstNeed(m_SkillSelectorDialog, "GUI\\Dialogs\\SkillSelector.xml"), true);
 }
 
 // The skill ring has its own dialog of this class. That may close while the one of the HUD is open, so the dialogs are
 // compared.
-void GUIIngame::OnSkillSelectorClosed(const VDialog& dialog)
+void HudGauges::OnSkillSelectorClosed(const VDialog& dialog)
 {
   if (&dialog != m_SkillSelectorDialog)
     return;
@@ -219,7 +248,7 @@ void GUIIngame::OnSkillSelectorClosed(const VDialog& dialog)
 
 // Gauges
 
-void GUIIngame::UpdateShadowLeapGauge()
+void HudGauges::UpdateShadowLeapGauge()
 {
   const Skill* leap = GetAvatar()->GetSkillManager().GetSkill("shadow_leap");
   const float secondsLeft = leap ? leap->m_fCooldownLeft : 0.0f;
@@ -232,28 +261,7 @@ void GUIIngame::UpdateShadowLeapGauge()
   ShowCooldown(items.Require("cd"), items.Require("bg"), secondsLeft, leap->m_fCooldown);
 }
 
-// Shows help for the shadow leap while letting go of the control would start one. With the pad, the player must hold a
-// button to aim, which needs an explanation.
-void GUIIngame::UpdateShadowLeapHelp()
-{
-  const Avatar& avatar = *GetAvatar();
-  const Skill* leap = avatar.GetSkillManager().GetSkill("shadow_leap");
-  const bool canLeap = avatar.CanAct() && !GetInstantKillManager().NeedsAvatar() && leap && leap->IsUsableNow() &&
-                       leap->m_fCooldownLeft <= 0.0f && GetSelectionManager()->IsLeapMarkShown();
-  const bool isNeeded = avatar.IsAimingLeap() && GetInputMap()->m_ActiveDevice == 1 && canLeap;
-  if (isNeeded && !m_ShadowLeapHelpDialog)
-  {
-    if (const VSmartPtr<IVGUIContext> context = GetMainGUIContext())
-      m_ShadowLeapHelpDialog = context->ShowDialog("GUI\\Dialogs\\ShadowLeap_Help.xml");
-  }
-  else if (!isNeeded && m_ShadowLeapHelpDialog)
-  {
-    m_ShadowLeapHelpDialog->FadeOut();
-    m_ShadowLeapHelpDialog = nullptr;
-  }
-}
-
-void GUIIngame::UpdateDamageOverTimeGauge()
+void HudGauges::UpdateDamageOverTimeGauge()
 {
   const Avatar& avatar = *GetAvatar();
   const float secondsLeft = avatar.m_Health.m_fDotTimeLeft;
@@ -264,4 +272,32 @@ void GUIIngame::UpdateDamageOverTimeGauge()
   m_DamageOverTimeDialog->SetVisible(true);
   VMenuItemCollection& items = m_DamageOverTimeDialog->Items();
   ShowCooldown(items.Require("bg"), items.Require("cd"), secondsLeft, avatar.m_Health.m_fDotDuration);
+}
+
+// Progress bar
+
+void HudGauges::SetProgressBar(float fraction)
+{
+  if (!m_ProgressDialog)
+  {
+    VDialog* dialog = OpenOnFirstNeed(m_ProgressDialog, "GUI\\Dialogs\\Progressbar.xml");
+    m_ProgressBar = dialog ? dialog->Items().FindItem("BAR") : nullptr;
+    if (!m_ProgressBar)
+      return;
+    m_ProgressBarSize = m_ProgressBar->GetSize();
+    dialog->SetVisible(m_IsVisible);
+  }
+  if (!m_ProgressBar)
+    return;
+  fraction = fraction > 0.0f ? std::min(fraction, 1.0f) : 0.0f;
+  m_ProgressBar->SetSize({m_ProgressBarSize.x * fraction, m_ProgressBarSize.y});
+  if (VImageStates* images = m_ProgressBar->GetImageStates())
+    SetImageStatesTextureRect(*images, {{0.0f, 0.0f}, {fraction, 1.0f}});
+}
+
+void HudGauges::FadeOutProgressBar()
+{
+  if (m_ProgressDialog)
+    m_ProgressDialog->FadeOutAndDelete();
+  m_ProgressDialog = nullptr;
 }

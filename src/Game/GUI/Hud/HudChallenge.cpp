@@ -1,0 +1,52 @@
+#include "Game/GUI/Hud/HudChallenge.h"
+
+#include "Game/AI/Enemy/GuardsLeft.h"
+#include "Game/App/GameGlobals.h"
+#include "Game/App/TextHelpers.h"
+#include "Game/Console/Settings/Settings.h"
+#include "Game/Console/Texts/TextTable.h"
+#include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/MenuHelpers.h"
+#include "Game/World/VaelGame.h"
+
+#include <utility>
+
+void HudChallenge::Reset()
+{
+  CloseAndForget(m_Dialog);
+  m_SecondsToCount = 0.0f;
+  m_GuardCount = 0;
+}
+
+void HudChallenge::SetVisible(bool visible)
+{
+  HudPart::SetVisible(visible);
+  if (!visible)
+    CloseAndForget(m_Dialog);
+}
+
+void HudChallenge::Update(float seconds)
+{
+  constexpr float kCountInterval = 1.0f;  // seconds
+  const GameGlobals& globals = *GetGameGlobals();
+  if (!VaelGame::Get()->m_ChallengeMode || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
+    return CloseAndForget(m_Dialog);
+  if (!OpenOnFirstNeed(m_Dialog, "GUI\\Dialogs\\ChallengeInScene.xml"))
+    return;
+  SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time", globals.m_LevelTime);
+  if (m_SecondsToCount <= 0.0f)
+  {
+    m_SecondsToCount = kCountInterval;
+    CountGuards();
+  }
+  m_SecondsToCount -= seconds;
+}
+
+void HudChallenge::CountGuards()
+{
+  const int previousCount = std::exchange(m_GuardCount, CountGuardsLeft());
+  m_Dialog->Items().Require("enemies").SetText(
+      FormatString("%s: %i", GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left").AsChar(), m_GuardCount));
+  if (m_GuardCount == 0 && previousCount > 0)  // in the first frames, the guards are still being loaded
+    GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
+}
