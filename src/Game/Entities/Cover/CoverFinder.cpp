@@ -5,8 +5,11 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Engine/Scene/Particles/Wallmark.h"
+#include "Game/AI/Enemy/Enemy.h"
+#include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameModule.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -159,6 +162,8 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   const VisContextCamera_cl& camera = *GetMainCamera();
   ScatterRays(camera.GetPosition(), camera.GetDirection(),
               m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
+  if (m_IsAiming)
+    AddGroundAroundEnemy(camera);
   FilterByGround();
   if (IsStillVisible(m_CoverTarget))
     m_Candidates.push_back(m_CoverTarget);
@@ -194,6 +199,41 @@ void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, f
     {
       const hkvVec3 offset = side * static_cast<float>(i) + up * static_cast<float>(j);
       CastWallRay(UseParallelWallRays ? start + offset : start, end + offset, i == 0 && j == 0);
+    }
+  }
+}
+
+// Returns the point of the enemy's body at which the player looks.
+static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisContextCamera_cl& camera)
+{
+  constexpr float kHalfWidth = 35.0f, kHeight = 195.0f;
+  const float distance = Flatten(enemy.GetPosition() - camera.GetPosition()).GetLength();
+  const float speed = Flatten(camera.GetDirection()).GetLength();
+  if (!enemy.IsActive() || !enemy.IsVisible() || speed <= 0.0f)
+    return std::nullopt;
+  const hkvVec3 point = camera.GetPosition() + camera.GetDirection() * (distance / speed);
+  const hkvVec3 offset = point - enemy.GetPosition();
+  const bool isOnBody = Flatten(offset).GetLength() < kHalfWidth && offset.z > 0.0f && offset.z < kHeight;
+  return isOnBody && !CastCoverRay(camera.GetPosition(), point) ? std::optional(point) : std::nullopt;
+}
+
+// The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
+// behind him, or nowhere if there is only the sky.
+void CoverFinder::AddGroundAroundEnemy(const VisContextCamera_cl& camera)
+{
+  constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
+  constexpr hkvVec3 kStep(0.0f, 0.0f, 50.0f);
+  for (const Enemy& enemy : EnemyRange())
+  {
+    const std::optional<hkvVec3> point = FindPointInView(enemy, camera);
+    if (!point)
+      continue;
+    m_MiddleHit = *point;
+    for (float angle = 0.0f; angle < kFullTurn; angle += kTurn)
+    {
+      const hkvVec3 place = enemy.GetPosition() + RotateAroundUpAxis({kArmLength, 0.0f, 0.0f}, angle);
+      if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(place + kStep, place - kStep))
+        m_GroundHits.push_back(ground->point);
     }
   }
 }

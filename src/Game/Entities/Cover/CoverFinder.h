@@ -9,6 +9,7 @@
 
 class Avatar;
 class VParticleWallmark;
+class VisContextCamera_cl;
 class VaelAnnotationBox;
 
 enum class CoverKind : uint8_t
@@ -81,6 +82,7 @@ private:
   void SearchInView(const Avatar& avatar);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
+  void AddGroundAroundEnemy(const VisContextCamera_cl& camera);
   bool IsStillVisible(const CoverCandidate& last) const;
   void ChooseCoverTarget();
   void ChoosePositionTarget();

@@ -125,6 +125,19 @@ TEST_F(SelectionManagerTest, ARefusedLeapUsesNothingElse)
   EXPECT_NE(door->GetState(), DoorState::Closed);
 }
 
+TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHim)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  auto* guard = Spawn<Enemy>({600, 0, 0});
+  Press("CT_MOUSE_RIGHT_BUTTON", true);
+  RunFrames(4);
+  const CoverCandidate* target = GetSelection().GetTeleportTarget();
+  ASSERT_TRUE(target);
+  EXPECT_LT(target->target.GetDistanceTo(guard->GetPosition()), 120.0f);
+  Press("CT_MOUSE_RIGHT_BUTTON", false);
+}
+
 TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
 {
   auto* statue = Spawn<VaelBaseEntity>({400, 0, 120});
