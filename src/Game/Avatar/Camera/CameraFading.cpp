@@ -158,36 +158,41 @@ static bool IsCropped(const Body& target, bool wasCropped)
          !(ProjectToScreen(neck, x, y, depth) && IsOnScreen(x, y, wasCropped ? kBorderToReturn : kBorder));
 }
 
-void CameraManager::FadeTarget(float seconds)
+// Returns the opacity at which the inside of the target's body doesn't fill the picture. A target at the edge of the
+// picture may be nearer than one in the middle, all the more if he is below it.
+static float GetOpacityByDistance(const Body& target)
 {
   constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
+  constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
+  const VisContextCamera_cl& camera = *GetMainCamera();
+  hkvVec3 nearest = target.feet;
+  nearest.z += std::clamp(camera.GetPosition().z - nearest.z, 0.0f, target.height);
+  const hkvVec3 way = nearest - camera.GetPosition();
+  const float ahead = way.Dot(camera.GetDirection());
+  const hkvVec3 across = way - camera.GetDirection() * ahead;
+  const float aside = std::hypot(Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
+  return GetShare(std::hypot(ahead, aside), kGoneDistance, kWholeDistance);
+}
+
+float CameraManager::ChooseTargetOpacity(const VisBaseEntity_cl& target, float before, float seconds)
+{
   constexpr float kRate = 3.0f;         // per second; he would flicker if he returned at once
   constexpr float kCroppedRate = 6.0f;  // per second
-  // A target at the edge of the picture may be nearer than one in the middle, all the more if he is below it.
-  constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
-  const VisContextCamera_cl* camera = GetMainCamera();
-  auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
-  float opacity = 1.0f;
-  if (target && camera)
-  {
-    hkvVec3 nearest = target->GetPosition();
-    nearest.z += std::clamp(camera->GetPosition().z - nearest.z, 0.0f, GetTargetHeight(m_CurrentModeId));
-    const hkvVec3 way = nearest - camera->GetPosition();
-    const float ahead = way.Dot(camera->GetDirection());
-    const hkvVec3 across = way - camera->GetDirection() * ahead;
-    const float aside = std::hypot(Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
-    opacity = GetShare(std::hypot(ahead, aside), kGoneDistance, kWholeDistance);
-    const bool looksThroughHisEyes = m_CurrentModeId == kCameraMode_Drag || m_CurrentModeId == kCameraMode_SneakDrag;
-    const float before = m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
-    const bool showsHisHands = looksThroughHisEyes || GetInstantKillManager().HoldsAvatar();
-    m_IsTargetCropped =
-        !showsHisHands && IsCropped({target->GetPosition(), GetTargetHeight(m_CurrentModeId)}, m_IsTargetCropped);
-    if (m_IsTargetCropped)
-      opacity = std::min(opacity, std::max(before - kCroppedRate * seconds, 0.0f));
-    else if (IsInTheWay(*target, seconds))
-      opacity = std::min(opacity, std::max(before - kRate * seconds, kSmoothOpacity));
-    opacity = std::min(opacity, before + kRate * seconds);
-  }
+  const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
+  const float nearOpacity = std::min(GetOpacityByDistance(body), before + kRate * seconds);
+  m_IsTargetCropped = !GetInstantKillManager().HoldsAvatar() && IsCropped(body, m_IsTargetCropped);
+  if (m_IsTargetCropped)
+    return std::min(nearOpacity, std::max(before - kCroppedRate * seconds, 0.0f));
+  if (IsInTheWay(target, seconds))
+    return std::min(nearOpacity, std::max(before - kRate * seconds, kSmoothOpacity));
+  return nearOpacity;
+}
+
+void CameraManager::FadeTarget(float seconds)
+{
+  auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() && GetMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
+  const float before = target && m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
+  const float opacity = target ? ChooseTargetOpacity(*target, before, seconds) : 1.0f;
   if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
     m_FadedTarget->SetOpacity(1.0f);
   m_FadedTarget = opacity < 1.0f ? target : nullptr;

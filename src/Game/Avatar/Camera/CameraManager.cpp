@@ -1,6 +1,7 @@
 #include "Game/Avatar/Camera/CameraManager.h"
 
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
@@ -93,6 +94,7 @@ PlayerCameraPause::~PlayerCameraPause()
 
 void CameraManager::SwitchMode(int modeId, VisObject3D_cl* target, const CameraBlend& blend)
 {
+  V_ASSERT_MAIN_THREAD();
   if (modeId == m_CurrentModeId && (!m_CurrentMode || m_CurrentMode->GetTarget() == target))
     return;
   m_CurrentType = ChooseModeType();
@@ -167,6 +169,8 @@ bool CameraManager::MovesMainCamera() const
 void CameraManager::Update(float seconds)
 {
   constexpr float kFollowTolerance = 30.0f;
+  V_ASSERT_MAIN_THREAD();
+  V_ASSERT(seconds >= 0.0f);
   if (m_StaysBehindTarget && m_CurrentMode)
     m_CurrentMode->ResetBehindTarget(kFollowTolerance, false);
   if (camera_reloadEveryFrame)

@@ -173,6 +173,7 @@ private:
 
   // CameraFading.cpp
   void FadeTarget(float seconds);
+  float ChooseTargetOpacity(const VisBaseEntity_cl& target, float before, float seconds);
   bool IsInTheWay(const VisBaseEntity_cl& target, float seconds);
   void FadeObstacles(float seconds);
   void FindObstacles(const hkvVec3& eye, const hkvVec3& seen);

@@ -1,5 +1,6 @@
 #include "Game/Avatar/Camera/CameraMode.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Base/Files/Xml.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
@@ -65,6 +66,7 @@ void CameraMode::SnapToTarget()
 
 void CameraMode::CopyFrom(const CameraMode& previous)
 {
+  V_ASSERT(&previous != this);
   if (previous.GetTarget() != GetTarget())
     return;
   m_TargetPosition = previous.m_TargetPosition;
@@ -82,6 +84,7 @@ void CameraMode::ApplyToMainCamera() const
 void CameraMode::Advance(const CameraBlend& blend, float seconds)
 {
   constexpr float kStepSeconds = 0.001f;
+  V_ASSERT(!m_IsStepping);
   const VisObject3D_cl* target = GetTarget();
   const hkvVec3 targetMotion = target ? target->GetPosition() - m_TargetPosition : hkvVec3();
   if (target)

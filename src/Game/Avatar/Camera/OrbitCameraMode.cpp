@@ -1,5 +1,6 @@
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 
+#include "Engine/Base/Assert.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/App/DebugOutput.h"
@@ -105,6 +106,7 @@ void OrbitCameraMode::ResetBehindTarget(float toleranceDegrees, bool snap)
 void OrbitCameraMode::SnapView()
 {
   constexpr float kForever = std::numeric_limits<float>::max();
+  V_ASSERT(GetTarget());
   m_Offset = m_WantedOffset;
   UpdateWantedPosition({}, 0.0f);
   SmoothAndCollide(kForever, true);
