@@ -103,10 +103,7 @@ void ChaptersMenuDialog::Start()
 {
   PlayMenuFeedback(kMenuSound_Confirm);
   const CampaignLevel& level = m_Entries[m_Current].level;
-  if (level.isChallenge)
-    return GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_ChallengeIntro);
-  GetCurrentMainMenuMode()->BeginStory("ui_menu_chapter_q",
-                                       [level] { GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_Play); });
+  GetVaelApp()->RequestLevel(level.id, level.intro, level.isChallenge ? kGameMode_ChallengeIntro : kGameMode_Play);
 }
 
 // Showing an entry
@@ -168,7 +165,7 @@ void ChaptersMenuDialog::DescribeLevel(const CampaignLevel& level)
 {
   Items().Require("chapter").SetText(FormatChapterText(level.chapter));
   Items().Require("name").SetTextId(FormatString("ui_scene_%s_name", level.id.AsChar()));
-  SetItemVisible(*this, "goal", m_ChallengeMode);
+  Items().Require("goal").SetTextId(m_ChallengeMode ? "ui_challenge_goal" : "ui_menu_chapter_saves");
   SetItemVisible(*this, "dlc", level.isDlc);
   SetItemVisible(*this, "dlc_text", level.isDlc);
 

@@ -11,7 +11,6 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
-#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -59,7 +58,6 @@ void MainMenuMode::OnEnter()
   FadeOutTitlePicture(comesFromTitle);
   PreloadTexture("Textures/GUI/level_preview/chapter_preview_sanc.zct");
   PreloadTexture("Textures/GUI/level_preview/chapter_preview_csi1.zct");
-  BeginStartScene();
 }
 
 void MainMenuMode::FadeOutTitlePicture(bool comesFromTitle)
@@ -214,22 +212,6 @@ void MainMenuMode::FadeOutBackground()
 {
   if (const VSmartPtr<VDialog> background = std::exchange(m_Background, nullptr))
     background->FadeOutAndDelete();
-}
-
-void MainMenuMode::BeginStory(const char* questionId, std::function<void()> begin)
-{
-  if (VaelGame::Get()->GetSaves().HasAutoSaves())
-    MessageBoxDialog::Show(m_Context, questionId, MessageBoxMode::OkBack, true, std::move(begin));
-  else
-    begin();
-}
-
-// The scene comes from the command line or the settings.
-void MainMenuMode::BeginStartScene()
-{
-  const VString scene = std::exchange(GetVaelApp()->m_StartScene, VString());
-  if (!scene.IsEmpty())
-    BeginStory("ui_menu_scene_q", [scene] { GetVaelApp()->RequestScene(scene, kGameMode_Play); });
 }
 
 void MainMenuMode::StartNewGame()

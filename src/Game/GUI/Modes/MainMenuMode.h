@@ -2,8 +2,6 @@
 
 #include "Game/GUI/GameMode.h"
 
-#include <functional>
-
 class VDialog;
 class VGUIMainContext;
 class VTextureObject;
@@ -41,8 +39,6 @@ public:
 
   // Functions for the pages
   bool IsReadyForInput() const;  // true when the title picture has faded out
-  // Calls begin, which starts a level of the story. Asks first if the game would then replace automatic saves.
-  void BeginStory(const char* questionId, std::function<void()> begin);
   void StartNewGame();
   const VString& GetFocusName() const { return m_FocusName; }
   bool ShowsChallenges() const { return m_ShowsChallenges; }
@@ -53,7 +49,6 @@ private:
   void FadeOutBackground();
   void FadeOutTitlePicture(bool comesFromTitle);
   void ReloadChangedCampaign();
-  void BeginStartScene();
 
   VString m_FocusName;
   bool m_ShowsChallenges = false;

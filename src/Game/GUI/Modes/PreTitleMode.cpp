@@ -65,10 +65,9 @@ void PreTitleMode::Update()
 
 void PreTitleMode::Proceed()
 {
-  SaveGames& saves = VaelGame::Get()->GetSaves();
-  saves.ScanSaveSlots();
+  VaelGame::Get()->GetSaves().ScanSaveSlots();
   VaelApp& app = *GetVaelApp();
-  if (app.m_StartScene.IsEmpty() || saves.HasAutoSaves())  // the menu asks before a start scene replaces them
+  if (app.m_StartScene.IsEmpty())
     GetGameModeManager()->SwitchMode(kGameMode_MainMenu);
   else
     app.RequestScene(std::exchange(app.m_StartScene, VString()), kGameMode_Play);

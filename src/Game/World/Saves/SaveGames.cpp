@@ -104,11 +104,6 @@ int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
   return !newest ? -1 : IsLoadable(*newest) ? newest->first : -2;
 }
 
-bool SaveGames::HasAutoSaves() const
-{
-  return m_SaveSlots.lower_bound(kSaveSlot_FirstAuto) != m_SaveSlots.lower_bound(kSaveSlot_FirstManual);
-}
-
 int SaveGames::GetAutoSaveSlot() const
 {
   int oldest = kSaveSlot_FirstAuto;

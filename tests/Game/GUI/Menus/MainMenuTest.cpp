@@ -88,40 +88,29 @@ TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
   EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
 }
 
-TEST_F(MainMenuTest, ANewStoryAsksBeforeItReplacesAutomaticSaves)
+TEST_F(MainMenuTest, OnlyANewGameAsksBeforeItBegins)
 {
   ReplaceFile("campaign.xml", R"(<campaign><level id="sanc" map="Test/Empty" chapter="1" previewId="sanc"/>
     <level id="rooftop" map="Test/Empty" chapter="3" previewId="sanc"/></campaign>)");
   GetSettings().Set("Campaign.Progress", "rooftop,7,0;");
-  const auto begin = [this](const char* way) {
-    GoToMainMenu();
-    GetApp().m_StartScene = way == std::string_view("scene") ? "Test/Empty" : "";
-    if (!GetApp().m_StartScene.IsEmpty())
-      ReopenMainMenu();
-    else
-      Click(way);
-    if (way == std::string_view("chapters"))
-      Tap("KB_ENTER");
-  };
-  for (const auto& [way, question] : std::map<const char*, const char*>{
-           {"newgame", "ui_xbox_warn_autosaves"}, {"chapters", "ui_menu_chapter_q"}, {"scene", "ui_menu_scene_q"}})
-  {
-    SCOPED_TRACE(way);
-    GetSaves().DeleteSaveSlot(kSaveSlot_FirstAuto);
-    GetSaves().DeleteSaveSlot(kSaveSlot_FirstAuto + 1);
-    ASSERT_TRUE(GetSaves().SaveToSlot(kSaveSlot_FirstManual));
-    begin(way);
-    if (way == std::string_view("newgame"))  // always asks
-      Tap("KB_ENTER");
-    EXPECT_EQ(GetMode(), "PlayGameMode");
+  ASSERT_TRUE(GetSaves().SaveToSlot(kSaveSlot_FirstAuto));
+  GoToMainMenu();
+  Click("newgame");
+  EXPECT_TRUE(Shows("ui_xbox_warn_autosaves"));
+  EXPECT_EQ(GetMode(), "MainMenuMode");
+  Tap("KB_ENTER");
+  EXPECT_EQ(GetMode(), "PlayGameMode");
 
-    ASSERT_TRUE(GetSaves().SaveToSlot(kSaveSlot_FirstAuto));
-    begin(way);
-    EXPECT_TRUE(Shows(question));
-    EXPECT_EQ(GetMode(), "MainMenuMode");
-    Tap("KB_ENTER");
-    EXPECT_EQ(GetMode(), "PlayGameMode");
-  }
+  GoToMainMenu();
+  Click("chapters");
+  Tap("KB_ENTER");
+  EXPECT_EQ(GetMode(), "PlayGameMode");
+
+  GetApp().UnloadScene();
+  GetApp().m_StartScene = "Test/Empty";
+  GetGameModeManager()->SwitchMode(kGameMode_PreTitle);
+  Settle();
+  EXPECT_EQ(GetMode(), "PlayGameMode");
 }
 
 TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
