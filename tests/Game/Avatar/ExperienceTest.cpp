@@ -172,3 +172,21 @@ TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
   EXPECT_EQ(next->m_Experience.UnusedSkillPoints, 2);
   EXPECT_EQ(next->m_DpadSkillSlots, (std::array<int, 4>{3, 1, 0, 5}));
 }
+
+TEST_F(ExperienceTest, TheStorysGiftsCostNoPoints)
+{
+  Begin();
+  m_Data.Write(
+      "House/Day.xml",
+      R"(<Scene version="1"><Objects><Object class="Avatar" id="1" model="char_player.model"/></Objects></Scene>)");
+  m_Data.Write("campaign.xml", "<campaign><level id='day' map='House/Day' gifts='confuse'/></campaign>");
+  GetApp().LoadCampaign();
+  GetGameGlobals()->GetSettings().Set("Campaign.Progress", "day,3,0;");
+  GetApp().RequestLevel("day", "", kGameMode_Play);
+  RunFrames(3);
+  const Avatar* avatar = GetGame().m_Avatar;
+  ASSERT_TRUE(avatar);
+  EXPECT_TRUE(avatar->GetSkillManager().IsLearned("confuse"));
+  EXPECT_EQ(avatar->m_Experience.UnusedSkillPoints, 3);
+  EXPECT_EQ(avatar->GetSkillManager().GetEarnedSkillPoints(), 3);
+}

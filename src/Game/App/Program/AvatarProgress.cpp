@@ -34,15 +34,13 @@ static int GetChallengePoints()
   return points;
 }
 
-// Spends the first points on the level's gifts, before the player can spend them on others.
 static void BeginWith(int points, const CampaignLevel& level, Avatar& avatar)
 {
   SkillManager& skills = avatar.GetSkillManager();
-  int& unusedPoints = avatar.m_Experience.UnusedSkillPoints;
-  unusedPoints = points;
+  avatar.m_Experience.UnusedSkillPoints = points;
   for (const VString& gift : SplitString(level.gifts, ',', true))
   {
-    unusedPoints = std::max(unusedPoints, skills.GetLearnableSkillPoints(gift));
+    avatar.m_Experience.UnusedSkillPoints += skills.GetLearnableSkillPoints(gift);
     skills.LearnSkill(gift);
   }
 }
