@@ -68,13 +68,6 @@ VaelApp::SceneRequest VaelApp::TakeSceneRequest()
   return request;
 }
 
-// Saves at the start of a level, so that "Continue" doesn't return to the previous level.
-static void SaveLevelStart(VaelGame& game)
-{
-  if (GetVaelApp()->FindCampaignLevelForScene(game.m_SceneName) && !game.m_ChallengeMode)
-    game.GetSaves().RequestAutoSave(game.GetSaves().GetAutoSaveSlot());
-}
-
 void VaelApp::PerformSceneChange()
 {
   if (m_Game->GetSaves().PerformPendingLoad())
@@ -103,7 +96,6 @@ void VaelApp::PerformSceneChange()
   if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
   {
     ContinueProgress(progress, FindCampaignLevel(request.level));
-    SaveLevelStart(*m_Game);
     LetPlayerReadHint();
   }
   EnterRequestedMode(request);

@@ -262,19 +262,6 @@ TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
   std::filesystem::remove(m_User.GetPath(GetName(2)));
   RunFrames();
   EXPECT_FALSE(m_User.Exists(GetName(2))) << "once";
-
-  // The levels of the campaign begin with an automatic save, so that a game over does not lead back to the level
-  // before.
-  m_Data.Write("campaign.xml", "<campaign><level id='house' map='House/Night'/></campaign>");
-  GetApp().LoadCampaign();
-  Load("House/Night");
-  RunFrames();
-  EXPECT_EQ(GetSaves().GetSaveSlots().at(1).sceneName, "house");
-  const std::string start = ReadSlot(1);
-  GetSaves().LoadGame(1);
-  RunFrames(3);
-  EXPECT_EQ(ReadSlot(1), start);
-  EXPECT_FALSE(m_User.Exists(GetName(2)));
 }
 
 // Kills a process that only saves, at any moment. The game must always be able to continue from the files on the disc.
