@@ -55,8 +55,8 @@ void LoadScenes()
   for (const char* scene :
        {"Museum/Nocturne", "Museum/Undercroft", "Museum/Rooftop", "Sanctuary/Attic", "Museum/NocturneRun"})
   {
-    GetVaelApp()->m_NextScene = scene;
-    Measure(scene, kLongestLoad, [] { GetVaelApp()->PerformSceneChange(); });
+    GetVaelApp()->UnloadScene();
+    Measure(scene, kLongestLoad, [scene] { GetVaelApp()->LoadScene(scene); });
     Measure("  first picture", kLongestLoad, [] { GetVaelApp()->Run(); });  // compiles all shaders
     Measure("  save", kLongestSave, [] { VaelGame::Get()->GetSaves().SaveToSlot(kSlot); });
   }
@@ -71,9 +71,8 @@ struct Frame
 
 std::vector<Frame> Fly()
 {
-  GetVaelApp()->m_NextScene = "Museum/Nocturne";
-  GetVaelApp()->m_NextModeIndex = kGameMode_Benchmark;
-  GetVaelApp()->PerformSceneChange();
+  GetVaelApp()->UnloadScene();
+  GetVaelApp()->LoadScene("Museum/Nocturne", kGameMode_Benchmark);
   std::vector<Frame> frames;
   for (bool isRunning = true; isRunning;)
   {

@@ -1,5 +1,7 @@
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Files/Files.h"
+#include "Engine/Base/Sync.h"
+#include "Engine/Base/Tasks.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/GuiManager.h"
 #include "Engine/Media/Sound/SoundManager.h"
@@ -107,10 +109,15 @@ void VaelApp::PerformSceneChange()
 // for the film before.
 void VaelApp::LetPlayerReadHint()
 {
+  constexpr int kRest = 100;  // milliseconds between two pictures, because only the clock's hand moves
   GetInputMap()->BeginScreen();
   while (!m_LoadingScreen->HasBeenRead() && !IsTriggered(kTrigger_Confirm) && !IsTriggered(kTrigger_Back))
+  {
     if (!RunNestedFrame())
       return;
+    if (!VThreadManager::IsLockstep())
+      VSleep(kRest);
+  }
 }
 
 void VaelApp::EnterRequestedMode(const SceneRequest& request)
