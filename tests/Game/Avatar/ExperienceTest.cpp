@@ -131,18 +131,18 @@ TEST_F(ExperienceTest, AKillPaysForWhatItsVictimKnew)
   GetInstantKillManager().m_pVictim = nullptr;
 }
 
-TEST_F(ExperienceTest, AFreeGiftLeavesThePlayerHisPoints)
+TEST_F(ExperienceTest, AGiftOfASceneCostsTheSamePoints)
 {
   Begin();
-  const int& points = m_Avatar->m_Experience.UnusedSkillPoints;
   const SkillManager& skills = m_Avatar->GetSkillManager();
-  RunNode("<SkillManagerNode nodeId='1' SkillName='confuse'/>");
+  const VString gift = "<SkillManagerNode nodeId='1' SkillName='confuse'/>";
+  RunNode(gift);
   EXPECT_FALSE(skills.IsLearned("confuse"));
-  const VString gift = "<SkillManagerNode nodeId='1' SkillName='confuse' IsFree='TRUE'/>";
+  m_Avatar->m_Experience.UnusedSkillPoints = 2;
   RunNode(gift);
-  EXPECT_TRUE(skills.IsLearned("confuse") && points == 0);
   RunNode(gift);
-  EXPECT_EQ(points, 1) << "he has learned it before, and may choose another";
+  EXPECT_TRUE(skills.IsLearned("confuse"));
+  EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 1);
 }
 
 TEST_F(ExperienceTest, OnlyTheFirstReadingOfALetterPays)
@@ -171,22 +171,4 @@ TEST_F(ExperienceTest, TheAccountGoesOnIntoTheNextLevel)
   EXPECT_EQ(next->m_Experience.XP, 250000);
   EXPECT_EQ(next->m_Experience.UnusedSkillPoints, 2);
   EXPECT_EQ(next->m_DpadSkillSlots, (std::array<int, 4>{3, 1, 0, 5}));
-}
-
-TEST_F(ExperienceTest, TheStorysGiftsCostNoPoints)
-{
-  Begin();
-  m_Data.Write(
-      "House/Day.xml",
-      R"(<Scene version="1"><Objects><Object class="Avatar" id="1" model="char_player.model"/></Objects></Scene>)");
-  m_Data.Write("campaign.xml", "<campaign><level id='day' map='House/Day' gifts='confuse'/></campaign>");
-  GetApp().LoadCampaign();
-  GetGameGlobals()->GetSettings().Set("Campaign.Progress", "day,3,0;");
-  GetApp().RequestLevel("day", "", kGameMode_Play);
-  RunFrames(3);
-  const Avatar* avatar = GetGame().m_Avatar;
-  ASSERT_TRUE(avatar);
-  EXPECT_TRUE(avatar->GetSkillManager().IsLearned("confuse"));
-  EXPECT_EQ(avatar->m_Experience.UnusedSkillPoints, 3);
-  EXPECT_EQ(avatar->GetSkillManager().GetEarnedSkillPoints(), 3);
 }

@@ -34,13 +34,15 @@ static int GetChallengePoints()
   return points;
 }
 
+// Spends the first points on the level's gifts, before the player can spend them on others.
 static void BeginWith(int points, const CampaignLevel& level, Avatar& avatar)
 {
   SkillManager& skills = avatar.GetSkillManager();
-  avatar.m_Experience.UnusedSkillPoints = points;
+  int& unusedPoints = avatar.m_Experience.UnusedSkillPoints;
+  unusedPoints = points;
   for (const VString& gift : SplitString(level.gifts, ',', true))
   {
-    avatar.m_Experience.UnusedSkillPoints += skills.GetLearnableSkillPoints(gift);
+    unusedPoints = std::max(unusedPoints, skills.GetLearnableSkillPoints(gift));
     skills.LearnSkill(gift);
   }
 }

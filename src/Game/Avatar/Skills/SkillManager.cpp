@@ -1,11 +1,9 @@
 #include "Game/Avatar/Skills/SkillManager.h"
 
 #include "Engine/Base/Profiling.h"
-#include "Game/App/Campaign.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/Platform/AchievementTracker.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillFile.h"
@@ -16,7 +14,6 @@
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <set>
 
 static VString GetLearnedFlag(std::string_view name)
 {
@@ -305,14 +302,7 @@ int SkillManager::GetSpentSkillPoints() const
 
 int SkillManager::GetEarnedSkillPoints() const
 {
-  std::set<VString> gifts;
-  for (const CampaignLevel& level : GetVaelApp()->GetCampaignLevels())
-    for (const VString& gift : SplitString(level.gifts, ',', true))
-      gifts.insert(gift);
-  int points = GetSpentSkillPoints() + m_Avatar.m_Experience.UnusedSkillPoints;
-  for (const VString& gift : gifts)
-    points -= IsLearned(gift) ? GetLearnableSkillPoints(gift) : 0;
-  return points;
+  return GetSpentSkillPoints() + m_Avatar.m_Experience.UnusedSkillPoints;
 }
 
 int SkillManager::GetTotalSkillPoints() const

@@ -85,7 +85,7 @@ public:
   int GetLearnableSkillPoints(std::string_view name) const;
   VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;
-  int GetEarnedSkillPoints() const;  // spent and unspent points; the gifts of the story cost none
+  int GetEarnedSkillPoints() const;  // spent and unspent points
   int GetTotalSkillPoints() const;
 
   // Values that are read in every frame
