@@ -22,6 +22,7 @@ private:
     VDialog::OnTick(seconds);
     for (const char* hint : {"confirm", "select"})
       SetItemVisible(*this, hint, !IsMouseActive(*this));
+    SetItemVisible(*this, "keys", IsMouseActive(*this));
   }
 };
 
