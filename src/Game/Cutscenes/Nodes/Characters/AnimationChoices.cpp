@@ -210,10 +210,13 @@ protected:
     constexpr float kVictimBlendOutTime = 0.05f;  // seconds
     if (const auto* enemy = VCast<Enemy>(character); enemy && enemy->m_IsBeingKilled)
       request.m_fBlendOutTime = kVictimBlendOutTime;
-    // The avatar must stand at his victim before he reaches for him, also on a slow machine.
-    constexpr float kApproachTime = 0.15f;  // seconds
+    // The avatar runs up to his victim at an even speed, and stands there before he reaches for him.
+    constexpr float kApproachTime = 0.35f;  // seconds
     if (!m_StartLocation.IsEmpty() && VCast<Avatar>(character))
+    {
       request.m_fAlignTime = kApproachTime;
+      request.m_AlignFromStart = true;
+    }
     SetStartPlacement(request, *this, m_StartLocation, m_StartLookAt, character->GetPosition());
     Play(*character, request, m_Blending ? NodeAnimationSlot::Main : NodeAnimationSlot::Overlay);
   }
