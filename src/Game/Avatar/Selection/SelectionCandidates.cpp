@@ -267,12 +267,6 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
 
 // The target of a leap, a dash or a lure
 
-static bool IsPlaceInView(const hkvVec3& place)
-{
-  float x = 0.0f, y = 0.0f, depth = 0.0f;
-  return ProjectToScreen(place, x, y, depth) && IsOnScreen(x, y, 0.0f);
-}
-
 // Only marks a place that the player can reach with a click. That excludes floor below the edge of the picture, and
 // moments when the avatar can't act, for example while he opens a door.
 void SelectionManager::UpdateTeleportTarget()
@@ -289,7 +283,7 @@ void SelectionManager::UpdateTeleportTarget()
     return m_Markers->SetTarget(kTarget_Ledge, ledge, m_Time);
   }
   const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
-  const uint32_t flags = found.isValid && IsPlaceInView(found.target) ? GetTargetFlags(found) : 0;
+  const uint32_t flags = found.isValid && IsInPicture(found.target) ? GetTargetFlags(found) : 0;
   if (flags != 0)
     m_Markers->SetTarget(flags, found, m_Time);
   else

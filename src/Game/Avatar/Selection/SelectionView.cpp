@@ -41,6 +41,12 @@ bool IsOnScreen(float x, float y, float border)
   return x >= border * size.x && x <= (1.0f - border) * size.x && y >= border * size.y && y <= (1.0f - border) * size.y;
 }
 
+bool IsInPicture(const hkvVec3& point)
+{
+  float x = 0.0f, y = 0.0f, depth = 0.0f;
+  return ProjectToScreen(point, x, y, depth) && IsOnScreen(x, y, 0.0f);
+}
+
 bool IsBlockedFromCamera(const hkvVec3& point)
 {
   return vPhysXModule::Get()

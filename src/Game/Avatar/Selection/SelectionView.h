@@ -11,6 +11,7 @@ bool ProjectToScreen(const hkvVec3& point, float& x, float& y, float& depth);  /
 hkvVec2 GetPictureSize();
 float GetSquaredDistanceToScreenCenter(float x, float y);
 bool IsOnScreen(float x, float y, float border);  // the border is a fraction of the picture's size
+bool IsInPicture(const hkvVec3& point);
 bool IsBlockedFromCamera(const hkvVec3& point);
 hkvVec3 GetRightOfView();  // horizontal, in the world
 // Returns the x coordinate right beside the avatar if his body covers that point of the picture.

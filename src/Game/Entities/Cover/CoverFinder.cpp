@@ -11,6 +11,7 @@
 #include "Game/App/GameModule.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Entities/Cover/CoverQueries.h"
@@ -241,13 +242,7 @@ void CoverFinder::AddGroundAroundEnemy(const VisContextCamera_cl& camera)
 // True if the last choice is still on the screen and not hidden.
 bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 {
-  const VisRenderContext_cl* context = VisRenderContext_cl::GetMainContext();
-  int width = 0, height = 0;
-  float x = 0.0f, y = 0.0f;
-  if (!last.isValid || !context || !context->Project(last.target, x, y))
-    return false;
-  context->GetSize(width, height);
-  if (x < 0.0f || y < 0.0f || x > static_cast<float>(width) || y > static_cast<float>(height))
+  if (!last.isValid || !IsInPicture(last.target))
     return false;
   const hkvVec3& camera = GetMainCamera()->GetPosition();
   const hkvVec3 low = last.target + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal);

@@ -138,6 +138,39 @@ TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHim)
   Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
+// The camera is two metres behind the avatar. A leap reaches nine metres.
+TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePicture)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({500, -300, 0}, {520, 0, 300});
+  m_Avatar->GetSkillManager().m_ShadowLeapDistance = 900.0f;
+  Press("CT_MOUSE_RIGHT_BUTTON", true);
+  const auto lookAt = [this](const hkvVec3& point) {
+    VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+    camera.SetDirection(point - camera.GetPosition());
+    RunFrames(4);
+    return GetSelection().GetTeleportTarget();
+  };
+  const CoverCandidate* mark = lookAt({300, 200, 0});
+  ASSERT_TRUE(mark) << "floor";
+  EXPECT_EQ(mark->kind, CoverKind::Position);
+  EXPECT_LT(mark->target.GetDistanceTo({300, 200, 0}), 5.0f);
+
+  mark = lookAt({500, -150, 100});
+  ASSERT_TRUE(mark) << "wall";
+  EXPECT_EQ(mark->kind, CoverKind::Cover);
+  EXPECT_LT(Flatten(mark->target - hkvVec3(469, -150, 0)).GetLength(), 5.0f);
+
+  const hkvVec3 place = lookAt({600, 200, 0})->target;
+  mark = lookAt({1500, 500, 200});
+  ASSERT_TRUE(mark) << "beyond reach";
+  EXPECT_EQ(mark->target, place);
+  EXPECT_FALSE(lookAt({1500, 500, 3000})) << "the last mark is below the picture";
+  EXPECT_FALSE(lookAt({1500, 500, 200}));
+  Press("CT_MOUSE_RIGHT_BUTTON", false);
+}
+
 TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
 {
   auto* statue = Spawn<VaelBaseEntity>({400, 0, 120});
