@@ -93,13 +93,15 @@ void BuildArch(Shape& shape, float left, float right, float springing, float ris
   }
 }
 
-// Builds a wrought railing from the origin to the given point, which may be higher.
+constexpr float kRailingHeight = 95;
+
+// Draws a wrought railing from one point to the other, which may be higher.
 void BuildRailing(Shape& shape, const hkvVec3& from, const hkvVec3& to)
 {
-  constexpr float kHeight = 95, kBarDistance = 14, kPostDistance = 200;
+  constexpr float kHeight = kRailingHeight, kBarDistance = 14, kPostDistance = 200;
   const hkvVec3 way = to - from, up(0, 0, 1);
   const float length = std::hypot(way.x, way.y);
-  const hkvVec3 along = hkvVec3(way.x, way.y, 0) / length, side = up.Cross(along);
+  const hkvVec3 along = hkvVec3(way.x, way.y, 0) / length;
   const hkvVec3 perpendicular = way.GetNormalized().Cross(up.Cross(way).GetNormalized());
   const Profile kHandrail = {{-3, 0}, {3, 0}, {4, 2}, {3.4f, 4.2f}, {0, 5.2f}, {-3.4f, 4.2f}, {-4, 2}, {-3, 0}};
   shape.Sweep(Finish::Oak, kHandrail, {from + up * (kHeight - 5), to + up * (kHeight - 5)}, false, perpendicular);
@@ -123,13 +125,23 @@ void BuildRailing(Shape& shape, const hkvVec3& from, const hkvVec3& to)
       shape.Ring(Finish::Brass, at(static_cast<float>(i) + 0.5f, bars) + up * (kHeight - 12.2f), along, up, 5.6f, 1.0f,
                  8);
   });
-  shape.SolidRectangle(Finish::Iron, from + side * 2, way, up * kHeight);
-  shape.SolidRectangle(Finish::Iron, to - side * 2, -way, up * kHeight);
 }
 
+// Makes a railing solid between these two heights.
+void AddSolidRail(Shape& shape, const hkvVec3& from, const hkvVec3& to, float low, float high)
+{
+  constexpr float kHalfWidth = 2;
+  const hkvVec3 way = to - from, up(0, 0, 1), side = up.Cross(hkvVec3(way.x, way.y, 0).GetNormalized()) * kHalfWidth;
+  shape.SolidRectangle(Finish::Iron, from + side + up * low, way, up * (high - low));
+  shape.SolidRectangle(Finish::Iron, to - side + up * low, -way, up * (high - low));
+}
+
+// The player can leap to what he sees between the bars.
 void BuildRailingPart(Shape& shape, const PartOptions& options)
 {
   BuildRailing(shape, {}, options.size);
+  AddSolidRail(shape, {}, options.size, 0, 10);
+  AddSolidRail(shape, {}, options.size, kRailingHeight - 18, kRailingHeight);
 }
 
 // Builds the gallery's upper floor, which is 2800 x 400 at a height of 360, and the stairs to it. The origin is its
@@ -191,7 +203,9 @@ void BuildStairs(Shape& shape, const PartOptions&)
   shape.SolidRectangle(Finish::Oak, {top.x, -kHalf, 0}, {0, 2 * kHalf, 0}, {0, 0, top.z});
   for (const float side : {-96.0f, 96.0f})
   {
-    BuildRailing(shape, {10, side, 14}, top + hkvVec3(0, side, 8));
+    const hkvVec3 foot(10, side, 14), head = top + hkvVec3(0, side, 8);
+    BuildRailing(shape, foot, head);
+    AddSolidRail(shape, foot, head, 0, kRailingHeight);
     shape.At({-4, side, 0}, 0, [&] {
       shape.Box(Finish::Oak, {-9, -9, 0}, {9, 9, 118}, 1.5f);
       shape.Box(Finish::Oak, {-11, -11, 118}, {11, 11, 123}, 1.5f);
