@@ -1,4 +1,4 @@
-// Dialogs of the HUD that show the player's progress and selected skill. GUIIngame opens them.
+// Dialogs of the HUD that show the player's progress and selected skill. HudNotices and HudGauges open them.
 
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/Tween.h"

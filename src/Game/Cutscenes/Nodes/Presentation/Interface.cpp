@@ -117,8 +117,7 @@ public:
 };
 V_DEFINE_NODE(ShowBloodPointsNode, Node);
 
-// Marks the place that the player must reach. Without an object, removes the mark. With a length, the mark follows an
-// object that moves.
+// Marks the place that the player must reach. Without an object, removes the mark.
 class MissionGoalNode : public Node
 {
   V_DECLARE_CLASS
@@ -128,11 +127,7 @@ public:
   {
     list.Add<&MissionGoalNode::m_Goal>("Goal", "", "Name of the goal (if there are more than one goals).");
   }
-  void OnStart() override { PlaceMark(); }
-  void ExecEachFrame() override { PlaceMark(); }
-
-private:
-  void PlaceMark()
+  void OnStart() override
   {
     if (m_EngineObjectID.IsEmpty())
       return VaelGame::Get()->RemoveMissionGoal(m_Goal);
@@ -142,6 +137,7 @@ private:
                                                  position);
   }
 
+private:
   VString m_Goal;
 };
 V_DEFINE_NODE(MissionGoalNode, Node);
