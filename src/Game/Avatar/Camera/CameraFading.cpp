@@ -36,11 +36,6 @@
 // like a grid.
 static constexpr float kSmoothOpacity = 0.5f;
 
-static float GetShare(float distance, float gone, float whole)
-{
-  return std::clamp((distance - gone) / (whole - gone), 0.0f, 1.0f);
-}
-
 // Returns the height of the avatar in this camera mode.
 static float GetTargetHeight(int cameraMode)
 {
@@ -158,11 +153,10 @@ static bool IsCropped(const Body& target, bool wasCropped)
          !(ProjectToScreen(neck, x, y, depth) && IsOnScreen(x, y, wasCropped ? kBorderToReturn : kBorder));
 }
 
-// Returns the opacity at which the inside of the target's body doesn't fill the picture. A target at the edge of the
-// picture may be nearer than one in the middle, all the more if he is below it.
-static float GetOpacityByDistance(const Body& target)
+// Returns the distance from the camera to the target. It counts more towards the edge of the picture, and most below
+// it, because a target there may be nearer than one in the middle before he fills the picture.
+static float MeasureDistance(const Body& target)
 {
-  constexpr float kGoneDistance = 28.0f, kWholeDistance = 46.0f;
   constexpr float kSideFactor = 1.5f, kBelowFactor = 4.0f;
   const VisContextCamera_cl& camera = *GetMainCamera();
   hkvVec3 nearest = target.feet;
@@ -170,22 +164,24 @@ static float GetOpacityByDistance(const Body& target)
   const hkvVec3 way = nearest - camera.GetPosition();
   const float ahead = way.Dot(camera.GetDirection());
   const hkvVec3 across = way - camera.GetDirection() * ahead;
-  const float aside = std::hypot(Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
-  return GetShare(std::hypot(ahead, aside), kGoneDistance, kWholeDistance);
+  return std::hypot(ahead, Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
 }
 
 float CameraManager::ChooseTargetOpacity(const VisBaseEntity_cl& target, float before, float seconds)
 {
-  constexpr float kRate = 3.0f;         // per second; he would flicker if he returned at once
-  constexpr float kCroppedRate = 6.0f;  // per second
+  constexpr float kInside = 28.0f, kNear = 40.0f, kNearToReturn = 50.0f;
+  constexpr float kRate = 3.0f;      // per second; he would flicker if he returned at once
+  constexpr float kGoneRate = 6.0f;  // per second
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
-  const float nearOpacity = std::min(GetOpacityByDistance(body), before + kRate * seconds);
-  m_IsTargetCropped = !GetInstantKillManager().HoldsAvatar() && IsCropped(body, m_IsTargetCropped);
-  if (m_IsTargetCropped)
-    return std::min(nearOpacity, std::max(before - kCroppedRate * seconds, 0.0f));
-  if (IsInTheWay(target, seconds))
-    return std::min(nearOpacity, std::max(before - kRate * seconds, kSmoothOpacity));
-  return nearOpacity;
+  const float distance = MeasureDistance(body);
+  m_IsTargetGone = !GetInstantKillManager().HoldsAvatar() &&
+                   (distance < (m_IsTargetGone ? kNearToReturn : kNear) || IsCropped(body, m_IsTargetGone));
+  if (distance < kInside)
+    return 0.0f;
+  if (m_IsTargetGone)
+    return std::max(before - kGoneRate * seconds, 0.0f);
+  const float wanted = IsInTheWay(target, seconds) ? kSmoothOpacity : 1.0f;
+  return before > wanted ? std::max(before - kRate * seconds, wanted) : std::min(before + kRate * seconds, wanted);
 }
 
 void CameraManager::FadeTarget(float seconds)
@@ -207,13 +203,13 @@ static const VisBaseEntity_cl& GetOwner(const VisBaseEntity_cl& object)
   return weapon && weapon->GetHolder() ? *weapon->GetHolder() : object;
 }
 
+// Returns 0, 1 or kSmoothOpacity, because the camera may rest there.
 static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const VisObject3D_cl& target,
-                                const VisBaseEntity_cl& obstacle)
+                                const VisBaseEntity_cl& obstacle, bool isGone)
 {
-  constexpr float kGoneDistance = 25.0f, kWholeDistance = 100.0f, kNearEnemy = 65.0f, kTouchingEnemy = 50.0f;
+  constexpr float kNear = 60.0f, kNearToReturn = 75.0f;
+  constexpr float kNearEnemy = 65.0f, kTouchingEnemy = 50.0f, kInEnemy = 25.0f;
   constexpr float kHalfBody = 15.0f;  // what stands so close to the line of sight hides half of him
-  // Opacities of objects between camera and target
-  constexpr float kOpacityBetween = 0.3f, kHarmlessOpacityBetween = 0.1f;
   const VisBaseEntity_cl& owner = GetOwner(obstacle);
   const auto* guard = VCast<Enemy>(&owner);
   if (guard && guard->m_IsBeingKilled)
@@ -229,17 +225,15 @@ static float GetObstacleOpacity(const hkvVec3& eye, const hkvVec3& seen, const V
   // one, the picture would show nothing but a part of his back.
   if (guard && guard->IsCombatantType() && guard->IsActive())
   {
-    if (Flatten(guard->GetPosition() - eye).GetLength() < kTouchingEnemy && distance < kGoneDistance)
+    if (Flatten(guard->GetPosition() - eye).GetLength() < kTouchingEnemy && distance < kInEnemy)
       return 0.0f;
     const bool isBeyondTarget =
         Flatten(guard->GetPosition() - eye).GetLength() > Flatten(target.GetPosition() - eye).GetLength();
     return !isBeyondTarget && (isBetween || distance < kNearEnemy) ? kSmoothOpacity : 1.0f;
   }
-  const float opacity = GetShare(distance, kGoneDistance, kWholeDistance);
-  if (!isBetween)
-    return opacity;
-  const bool isHarmless = guard && !guard->IsCombatantType();
-  return std::min(opacity, isHarmless ? kHarmlessOpacityBetween : kOpacityBetween);
+  if (distance < (isGone ? kNearToReturn : kNear))
+    return 0.0f;
+  return isBetween ? kSmoothOpacity : 1.0f;
 }
 
 // Returns the length of the bounding box's diagonal, which doesn't depend on the object's rotation.
@@ -271,7 +265,7 @@ void CameraManager::FindObstacles(const hkvVec3& eye, const hkvVec3& seen)
     VisBaseEntity_cl* object = VisElementManager_cl::GetElement(i);
     if (object && object != m_CurrentMode->GetTarget() && object->GetOpacity() == 1.0f &&
         (object->GetPosition() - eye).GetLengthSquared() < kReach * kReach && GivesWay(*object) &&
-        GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), *object) < 1.0f)
+        GetObstacleOpacity(eye, seen, *m_CurrentMode->GetTarget(), *object, false) < 1.0f)
       m_Obstacles.push_back({object});
   }
 }
@@ -298,7 +292,8 @@ void CameraManager::FadeObstacles(float seconds)
     VisBaseEntity_cl* entity = obstacle.entity.Get();
     if (!entity || entity->GetOpacity() != obstacle.opacity)
       return true;
-    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *target, *entity) : 1.0f;
+    const bool isGone = obstacle.opacity < kSmoothOpacity;
+    const float wanted = target && GivesWay(*entity) ? GetObstacleOpacity(eye, seen, *target, *entity, isGone) : 1.0f;
     const float missing = wanted - obstacle.opacity;
     const bool isAtOnce = !target || std::abs(missing) < kLeastStep;
     obstacle.opacity += isAtOnce ? missing : missing * std::min(kRate * seconds, 1.0f);

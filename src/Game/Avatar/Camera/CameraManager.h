@@ -198,9 +198,9 @@ private:
   CameraBlend m_Blend{1.5f, 1.5f, 1.5f, 0.0f};  // smoothing of the last switch
   bool m_IsInvertY = false;
   VWeakPtr<VisBaseEntity_cl> m_FadedTarget;  // the target, while the camera is too close to it
-  bool m_IsTargetCropped = false;            // the picture would show hardly more of the target than its head
-  float m_SecondsHidden = 0.0f;              // time for which the target has stood before what the player can use
-  float m_VigilantSeconds = 0.0f;            // time for which the target stays transparent, because it hid an opponent
+  bool m_IsTargetGone = false;     // the picture would show the inside of the target, or hardly more than its head
+  float m_SecondsHidden = 0.0f;    // time for which the target has stood before what the player can use
+  float m_VigilantSeconds = 0.0f;  // time for which the target stays transparent, because it hid an opponent
   struct Obstacle
   {
     VWeakPtr<VisBaseEntity_cl> entity;
