@@ -116,7 +116,7 @@ public:
 
   // Special moves (AvatarMoves.cpp, AvatarCover.cpp; doors: AvatarActions.cpp)
   void PlayOpenDoor(VaelDoor& door);
-  void StartDragging(GrannyEntity* body);
+  void StartDragging(GrannyEntity* body);  // not while he drags another one
   void StopDragging();
   void StartTeleport(const hkvVec3& target);
   TeleportEffect& GetTeleportEffect() const { return *m_pTeleportEffect; }  // cutscenes use it for their own teleports

@@ -1,3 +1,4 @@
+#include "Engine/Base/Assert.h"
 #include "Engine/Media/Sound/SoundManager.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
@@ -30,6 +31,7 @@ constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
 
 void Avatar::StartDragging(GrannyEntity* body)
 {
+  V_ASSERT(!m_bDragging);
   if (!body)
     return;
   SetZoom(false);
@@ -237,6 +239,7 @@ void Avatar::FinishDash(bool arrived)
 
 void Avatar::StartTeleport(const hkvVec3& target)
 {
+  V_ASSERT(target.IsValid());
   m_TeleportBlock.emplace(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));

@@ -2,6 +2,7 @@
 
 #include "Engine/Base/Error.h"
 #include "Engine/Base/Math/Random.h"
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
@@ -201,6 +202,7 @@ void InstantKillManager::ExchangeState()
 
 void InstantKillManager::StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter)
 {
+  V_ASSERT_MAIN_THREAD();
   if (!victim || !m_pAvatar || Abort())
     return;
   PlaySoundEvent(kStinger);

@@ -1,4 +1,5 @@
 #include "Engine/Base/Profiling.h"
+#include "Engine/Base/Sync.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/SoundEvents.h"
@@ -43,6 +44,7 @@ bool PlayCooldownDenyFeedback()
 
 bool SelectionManager::PerformAction(uint32_t requested)
 {
+  V_ASSERT_MAIN_THREAD();
   static const int element = GetProfilingElementId(kNoProfilingElement, "\tPerformAction");
   const VProfilingScope profiling(element);
   m_Avatar = VaelGame::Get()->m_Avatar;

@@ -1,5 +1,6 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 
+#include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/PhysicsScene.h"
@@ -105,6 +106,7 @@ void SelectionManager::RemoveEntityFromLists(const Enemy* enemy)
 
 void SelectionManager::Update()
 {
+  V_ASSERT_MAIN_THREAD();
   m_Avatar = VaelGame::Get()->m_Avatar;
   if (!m_Avatar)
     return;

@@ -1,5 +1,7 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 
+#include "Engine/Base/Assert.h"
+
 #include <array>
 #include <bit>
 
@@ -10,6 +12,7 @@ static constexpr std::array kActionNames{
 
 const char* GetUsableActionName(uint32_t action)
 {
+  V_ASSERT(std::has_single_bit(action));
   return kActionNames[static_cast<size_t>(std::countr_zero(action))];
 }
 
