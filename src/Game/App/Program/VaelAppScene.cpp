@@ -109,7 +109,7 @@ void VaelApp::PerformSceneChange()
 // for the film before.
 void VaelApp::LetPlayerReadHint()
 {
-  constexpr int kRest = 100;  // milliseconds between two pictures, because only the clock's hand moves
+  constexpr int kRest = 200;  // milliseconds between two pictures: as long as a step of the clock's hand
   GetInputMap()->BeginScreen();
   while (!m_LoadingScreen->HasBeenRead() && !IsTriggered(kTrigger_Confirm) && !IsTriggered(kTrigger_Back))
   {
