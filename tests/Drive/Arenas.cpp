@@ -68,7 +68,10 @@ void ArenaPlayer::CountHits(const Avatar& avatar)
 {
   constexpr float kScratch = 0.5f;
   if (avatar.m_Health.m_fDamageTaken > m_LastDamage + kScratch)
+  {
     ++m_Hits;
+    ConsolePrint("hurt by %.0f after %.0f s", avatar.m_Health.m_fDamageTaken - m_LastDamage, m_Seconds);
+  }
   m_LastDamage = avatar.m_Health.m_fDamageTaken;
 }
 
@@ -211,16 +214,7 @@ private:
       sight.isBusy = way < kSlow * Vision::GetTimer()->GetTimeDifference() || boss.GetPosition().z > kHeight;
     const AIKnowledge& knowledge = *boss.GetAI()->GetContext().knowledge;
     if (knowledge.threatParticleEffect && !knowledge.threatParticleEffect->IsFinished())
-      sight.mark = knowledge.leapTarget;
-    CheckMark(sight.mark);
-  }
-
-  // The ring must not burn inside a pillar: the player would stand beside it, where he seems to be safe.
-  void CheckMark(const hkvVec3& mark)
-  {
-    if (mark.IsValid() && mark != m_LastMark && !IsOnFloor(mark))
-      ConsolePrint("the ring at %.0f %.0f lies where nobody can stand", mark.x, mark.y);
-    m_LastMark = mark;
+      sight.mark = knowledge.threatParticleEffect->GetPosition();
   }
 
   static bool IsOnFloor(const hkvVec3& place)
@@ -264,7 +258,6 @@ private:
   }
 
   hkvVec3 m_LastBossPosition;
-  hkvVec3 m_LastMark = hkvVec3::Unset();
 };
 
 // A player against the Lamplighter and his helper, who shoot when their beams stand still. The player steps out of a

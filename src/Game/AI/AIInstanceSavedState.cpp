@@ -152,7 +152,6 @@ void AIInstance::SerializeKnowledge()
   SaveGameExchangeInt(m_Knowledge.dialoguePriority);
   SaveGameExchangeString(m_Knowledge.dialogueName);
   AISerializeParticleEffectRef(m_Knowledge.threatParticleEffect);
-  SaveGameExchangeVec3(m_Knowledge.leapTarget);
   SaveGameExchangeBool(m_Knowledge.isControllerCollisionDisabled);
   SerializeEntityRef(m_Knowledge.pickedTerminal);
   AISerializeEntityRefList(m_Knowledge.destroyedTerminals);

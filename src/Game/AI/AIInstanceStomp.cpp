@@ -3,7 +3,6 @@
 #include "Engine/Scene/Messages.h"
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/AIInstance.h"
-#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/App/SoundEvents.h"
@@ -12,22 +11,12 @@
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/World/VaelGame.h"
 
-#include <utility>
-
 // The pillar boss lands from a jump or runs into a wall.
 
-// A landing reaches as far as its mark has shown, also when the player has hacked another terminal in the meantime.
-static float GetStompStrength(const AIContext& context)
-{
-  if (const VisParticleEffect_cl* mark = context.knowledge->threatParticleEffect)
-    return mark->GetScaling();
-  return context.zone ? context.zone->pillarArena.GetStompStrength() : 1.0f;
-}
-
-static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, const hkvVec3& place, float radius)
+static void HitAvatar(Enemy& boss, const GameConstants::Stomp& stomp, float radius)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (!avatar || avatar->GetPosition().GetDistanceTo(place) > radius)
+  if (!avatar || avatar->GetPosition().GetDistanceTo(boss.GetPosition()) > radius)
     return;
   const HitRecord hit{
       .hittingObject = &boss, .sender = &boss, .kind = HitKind::Stomp, .damagePoints = stomp.damageAmount};
@@ -50,15 +39,13 @@ void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
 {
   constexpr float kDisplayDuration = 5.0f;  // seconds
   Enemy& boss = *m_Context.enemy;
-  const float strength = GetStompStrength(m_Context);
+  const hkvVec3& place = boss.GetPosition();
+  const float strength = m_Context.zone ? m_Context.zone->pillarArena.GetStompStrength() : 1.0f;
   const float radius = stomp.damageRadius * strength;
-  // The clip's event comes two frames before the boss has landed. At a low frame rate he is still high above the floor.
-  const hkvVec3 target = std::exchange(m_Knowledge.leapTarget, hkvVec3::Unset());
-  const hkvVec3 place = target.IsValid() ? target : boss.GetPosition();
   m_Knowledge.events[kAIEventType_MorvikStomp] = true;
   if (g_AIDebug.morvik_showStunRadius)
     GetDebugPrimitives().AddCircle(place, radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
-  HitAvatar(boss, stomp, place, radius);
+  HitAvatar(boss, stomp, radius);
 
   if (const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(stomp.particleEffect.AsChar()))
     file->CreateParticleEffectInstance(place, {}, strength)->SetRemoveWhenFinished(true);

@@ -200,7 +200,6 @@ struct AIKnowledge
   std::vector<hkvVec3> jumpPath;
   int jumpPathIndex = 0;
   VSmartPtr<VisParticleEffect_cl> threatParticleEffect;
-  hkvVec3 leapTarget = hkvVec3::Unset();  // the position that threatParticleEffect marks
   VWeakPtr<VisBaseEntity_cl> pickedTerminal;
   std::vector<VWeakPtr<VisBaseEntity_cl>> destroyedTerminals;
 

@@ -178,22 +178,18 @@ TEST_F(AIInstanceTest, ASearchSurvivesALoad)
   EXPECT_EQ(zone.reportedThreat.threatHeight, 180.0f);
 }
 
-// A player who rings for the boss while he is in the air stands where the mark has told him to stand.
-TEST_F(AIInstanceTest, ALandingReachesAsFarAsItsMarkHasShown)
+TEST_F(AIInstanceTest, ALandingReachesFartherAfterEachTerminal)
 {
   GameConstants::Stomp landing;
   landing.damageRadius = 400.0f;
   LoadHouse(kWatchfulTree);
   Enemy& bill = GetGuard("bill");
   Avatar* avatar = GetGame().m_Avatar = Spawn<Avatar>(bill.GetPosition() + hkvVec3(230, 0, 0));
-  GetKnowledge(bill).threatParticleEffect = Add<VisParticleEffect_cl>();
-  GetKnowledge(bill).threatParticleEffect->SetScaling(GetAIZone("hall").pillarArena.GetStompStrength());
-  GetAIZone("hall").pillarArena.hackedTerminals.emplace_back(Find<VisBaseEntity_cl>("bill"));
   bill.ForwardStomp(landing);
   EXPECT_EQ(avatar->m_Health.m_fDamageTaken, 0.0f);
-  GetKnowledge(bill).threatParticleEffect = nullptr;
+  GetAIZone("hall").pillarArena.hackedTerminals.emplace_back(Find<VisBaseEntity_cl>("bill"));
   bill.ForwardStomp(landing);
-  EXPECT_GT(avatar->m_Health.m_fDamageTaken, 0.0f) << "the next landing is stronger";
+  EXPECT_GT(avatar->m_Health.m_fDamageTaken, 0.0f);
 }
 
 class ChargeTest : public AIInstanceTest

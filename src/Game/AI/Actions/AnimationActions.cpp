@@ -149,9 +149,7 @@ private:
         return true;
       }
       case kAIParameterizedAnimType_MorvikJumpDownFromPillar:
-        BuildJumpAnimRequest(m_Context,
-                             knowledge.leapTarget.IsValid() ? knowledge.leapTarget : knowledge.believedThreat.position,
-                             "mut_stunn", 0.83f, request);
+        BuildJumpAnimRequest(m_Context, knowledge.believedThreat.position, "mut_stunn", 0.83f, request);
         return true;
       case kAIParameterizedAnimType_MorvikBullrushJump:
         BuildJumpAnimRequest(m_Context, knowledge.moveDestination, "mut_stunn_02", 0.0f, request);

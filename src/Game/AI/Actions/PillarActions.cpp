@@ -147,9 +147,8 @@ public:
       return true;
     AIKnowledge& knowledge = *m_Context.knowledge;
     const bool isAtPathEnd = m_RatherPlaceAtBullrushPathEnd && !knowledge.bullrushPath.empty();
-    knowledge.leapTarget = isAtPathEnd ? hkvVec3::Unset() : knowledge.believedThreat.position;
-    VisParticleEffect_cl* effect =
-        file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.leapTarget);
+    VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back()
+                                                                                  : knowledge.believedThreat.position);
     effect->SetRemoveWhenFinished(true);
     effect->SetScaling(m_Context.zone->pillarArena.GetStompStrength());
     knowledge.threatParticleEffect = effect;
