@@ -28,25 +28,32 @@ void HudChallenge::SetVisible(bool visible)
 void HudChallenge::Update(float seconds)
 {
   constexpr float kCountInterval = 1.0f;  // seconds
-  const GameGlobals& globals = *GetGameGlobals();
-  if (!VaelGame::Get()->m_ChallengeMode || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
+  if (!VaelGame::Get()->m_ChallengeMode)
     return CloseAndForget(m_Dialog);
-  if (!OpenOnFirstNeed(m_Dialog, "GUI\\Dialogs\\ChallengeInScene.xml"))
-    return;
-  SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time", globals.m_LevelTime);
   if (m_SecondsToCount <= 0.0f)
   {
     m_SecondsToCount = kCountInterval;
     CountGuards();
   }
   m_SecondsToCount -= seconds;
+  ShowPanel();
 }
 
 void HudChallenge::CountGuards()
 {
   const int previousCount = std::exchange(m_GuardCount, CountGuardsLeft());
-  m_Dialog->Items().Require("enemies").SetText(
-      FormatString("%s: %i", GetGameGlobals()->GetTexts().GetText("ui_challenge_enemies_left").AsChar(), m_GuardCount));
   if (m_GuardCount == 0 && previousCount > 0)  // in the first frames, the guards are still being loaded
     GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
+}
+
+void HudChallenge::ShowPanel()
+{
+  const GameGlobals& globals = *GetGameGlobals();
+  if (!m_IsVisible || globals.GetSettings().GetBool("Debug.HideChallengeInsceneMenu"))
+    return CloseAndForget(m_Dialog);
+  if (!OpenOnFirstNeed(m_Dialog, "GUI\\Dialogs\\ChallengeInScene.xml"))
+    return;
+  SetChallengeTimeText("ui_challenge_time_plain", m_Dialog, "time", globals.m_LevelTime);
+  m_Dialog->Items().Require("enemies").SetText(
+      FormatString("%s: %i", globals.GetTexts().GetText("ui_challenge_enemies_left").AsChar(), m_GuardCount));
 }

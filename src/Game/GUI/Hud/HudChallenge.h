@@ -12,6 +12,7 @@ public:
 
 private:
   void CountGuards();
+  void ShowPanel();
 
   DialogRef m_Dialog;
   float m_SecondsToCount = 0.0f;  // until the guards are counted again

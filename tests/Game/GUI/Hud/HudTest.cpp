@@ -78,9 +78,10 @@ TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
   GetHud().m_Notices.QueueNotice("ui_notice_ai_bodyfound");
   EXPECT_GT(m_Globals->m_LevelTime, 12.5f) << "a mistake costs ten seconds";
   EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("(+10)"));
+  m_Globals->GetSettings().Set("Debug.HideChallengeInsceneMenu", "true");
   guard->Kill(true, hkvVec3::Unset(), nullptr);
   RunSeconds(1.1f);
-  EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr);
+  EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr) << "also without its panel";
 }
 
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
