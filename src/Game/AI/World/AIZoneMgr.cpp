@@ -3,17 +3,11 @@
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIDebug.h"
-#include "Game/AI/AIKnowledge.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/Queries/AIJobRequests.h"
 #include "Game/App/DebugOutput.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/World/ProgramCallbacks.h"
-#include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneResource.h"
-
-#include <algorithm>
 
 static AIZoneMgr* g_ZoneMgr = nullptr;
 
@@ -120,28 +114,6 @@ void AIZoneMgr::ForgetAvatar()
 {
   for (const auto& [name, zone] : m_Zones)
     zone->ForgetAvatar();
-}
-
-// Guards in rooms that aren't shown don't think, and would remember for ever what they saw last.
-static bool Notices(const AIContext& ai, const Avatar& avatar)
-{
-  constexpr float kNear = 1500.0f;
-  const AIKnowledge& knowledge = *ai.knowledge;
-  if (!ai.enemy->IsActive() || !ai.enemy->IsCombatantType() || !ai.enemy->IsUpdatedThisFrame())
-    return false;
-  const bool isAlarmed =
-      knowledge.state.type == kAIStateType_Suspicious || knowledge.state.type == kAIStateType_Hostile;
-  return knowledge.avatarAwareness > 0.0f ||
-         (isAlarmed && ai.enemy->GetPosition().GetDistanceTo(avatar.GetPosition()) <= kNear);
-}
-
-bool AIZoneMgr::IsAvatarNoticed() const
-{
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  return avatar && std::ranges::any_of(m_Zones, [avatar](const auto& entry) {
-           return std::ranges::any_of(entry.second->GetAIs(),
-                                      [avatar](const AIContext* ai) { return Notices(*ai, *avatar); });
-         });
 }
 
 AIZone* AIZoneMgr::FindZone(const char* name) const

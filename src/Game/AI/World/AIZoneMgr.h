@@ -22,9 +22,6 @@ public:
   void ResumeRequests();  // call this after loading a game
   void ForgetAvatar();    // called when the avatar dies: the guards of all zones calm down
 
-  // True while any guard sees the avatar, or while one near him is suspicious or hostile. Civilians don't count.
-  bool IsAvatarNoticed() const;
-
   // These functions return null when there is no such zone.
   AIZone* FindZone(const char* name) const;                    // finds a zone in any state
   AIZone* FindActiveZone(const char* name) const;              // finds a zone only when it is loaded

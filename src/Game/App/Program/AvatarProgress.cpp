@@ -4,6 +4,7 @@
 #include "Game/App/Program/VaelApp.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
+#include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/World/VaelGame.h"
 
@@ -14,7 +15,9 @@ std::optional<AvatarProgress> GetAvatarProgress()
   const Avatar* avatar = VaelGame::Get()->m_Avatar;
   if (!avatar)
     return std::nullopt;
-  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, avatar->GetSkillManager().GetChoice()};
+  const Skill* selected = avatar->GetSkillManager().GetSelectedSkill();
+  return AvatarProgress{avatar->m_Experience, avatar->m_Blood.BloodPoints, avatar->m_DpadSkillSlots,
+                        selected ? selected->m_iSlot : 0};
 }
 
 static int GetStoredPoints(const CampaignLevel& level)
@@ -52,7 +55,9 @@ static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
   avatar.m_Experience = carried.experience;
   avatar.m_Blood.BloodPoints =
       std::max(avatar.m_Blood.BloodPoints, carried.bloodPoints);  // the avatar doesn't lose blood between levels
-  avatar.GetSkillManager().ChooseAgain(carried.skills);
+  avatar.m_DpadSkillSlots = carried.dpadSkillSlots;
+  bool hasChanged = false;
+  avatar.GetSkillManager().SelectSkillBySlot(carried.selectedSkillSlot, hasChanged);
 }
 
 static void RecordLevelReached(const CampaignLevel& level, const Avatar* avatar)

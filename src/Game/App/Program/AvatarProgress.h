@@ -1,18 +1,20 @@
 #pragma once
 
 #include "Game/Avatar/AvatarProperties.h"
-#include "Game/Avatar/Skills/SkillManager.h"
 
+#include <array>
 #include <optional>
 
 struct CampaignLevel;
 
-// What the player keeps from one scene to the next. The avatar itself is deleted with its scene.
+// What the player keeps from one scene to the next, besides the learned skills, which are global flags. The avatar
+// itself is deleted with its scene.
 struct AvatarProgress
 {
   ExperienceAccount experience;
   int bloodPoints = 0;
-  SkillManager::Choice skills;
+  std::array<int, 4> dpadSkillSlots{};
+  int selectedSkillSlot = 0;  // 0 for none
 };
 
 std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar

@@ -248,24 +248,6 @@ bool SkillManager::LearnSkills(std::vector<VString> names)
   return hasLearned;
 }
 
-SkillManager::Choice SkillManager::GetChoice() const
-{
-  const Skill* selected = GetSelectedSkill();
-  Choice choice{{}, selected ? selected->m_iSlot : 0, m_Avatar.m_DpadSkillSlots};
-  for (const LearnableSkill& record : m_LearnableSkills)
-    if (record.m_Points > 0 && IsLearned(record.m_Name))
-      choice.bought.push_back(record.m_Name);
-  return choice;
-}
-
-void SkillManager::ChooseAgain(const Choice& choice)
-{
-  LearnSkills(choice.bought);
-  m_Avatar.m_DpadSkillSlots = choice.quickSlots;
-  bool hasChanged = false;
-  SelectSkillBySlot(choice.selectedSlot, hasChanged);
-}
-
 void SkillManager::RecordSpentPoints() const
 {
   constexpr int kStatistic_SkillPoints1 = 20;

@@ -4,7 +4,6 @@
 #include "Engine/Base/Ref.h"
 #include "Engine/Base/VString.h"
 
-#include <array>
 #include <map>
 #include <memory>
 #include <vector>
@@ -37,14 +36,6 @@ public:
     Values m_RecordValues;
     VString m_Info;  // text id
     VString m_Icon;
-  };
-
-  // The player's choice of skills. It can be carried over to another avatar.
-  struct Choice
-  {
-    std::vector<VString> bought;
-    int selectedSlot = 0;  // 0 for none
-    std::array<int, 4> quickSlots{};
   };
 
   explicit SkillManager(Avatar& avatar);
@@ -80,8 +71,6 @@ public:
   bool CanLearnSkill(std::string_view name) const;
   bool LearnSkill(const VString& name);          // subtracts the points from the avatar's skill points
   bool LearnSkills(std::vector<VString> names);  // in any order; returns true if it has learned at least one
-  Choice GetChoice() const;
-  void ChooseAgain(const Choice& choice);  // costs points for what is not learned yet
   int GetLearnableSkillPoints(std::string_view name) const;
   VString GetLearnableSkillIcon(std::string_view name) const;
   int GetSpentSkillPoints() const;
