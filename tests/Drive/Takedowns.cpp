@@ -90,15 +90,11 @@ void PlacePair(OddPlaces& tour, Enemy& guard)
 void Driver::CheckTakedown(const Enemy& guard, bool drains, const VString& where)
 {
   constexpr float kTimeToAlign = 0.35f, kTimeToDrain = 0.7f, kTimeToStrike = 0.1f, kTimeToFall = 5.0f;  // seconds
-  constexpr float kTimeToLunge = 0.6f;
   constexpr float kTolerance = 50.0f;  // the clip moves him, too
   PlayerHands::Press(PlayerHands::Command::Use);
   RunSeconds(drains ? kTimeToDrain : kTimeToStrike);
   if (!drains)
     PlayerHands::Release(PlayerHands::Command::Use);
-  for (float time = 0.0f; time < kTimeToLunge && !GetInstantKillManager().IsRunning();
-       time += Vision::GetTimer()->GetTimeDifference())
-    RunFrame();
   RunSeconds(kTimeToAlign);
   if (!GetInstantKillManager().IsRunning())
     Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);

@@ -55,7 +55,7 @@ void SelectionManager::UpdateHighlight()
   PlacePrompt();
 
   const VProfilingScope cover(g_SelectionProfiling.cover);
-  m_Markers->Update(*m_Avatar, *m_Preview, m_BehindLedge, false, m_Time);
+  m_Markers->Update(*m_Avatar, *m_Preview, m_BehindLedge, m_Time);
   Outline(m_Highlighted.object.Get());
 }
 

@@ -196,11 +196,10 @@ float TargetMarkers::GetAlpha(float time) const
   return (1.0f - fadeOut) * fadeIn;
 }
 
-void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, bool isHidden,
-                           float time)
+void TargetMarkers::Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, float time)
 {
   const float alpha = GetAlpha(time);
-  if (!m_IsEnabled || m_Flags == 0 || isHidden)
+  if (!m_IsEnabled || m_Flags == 0)
     return SetAlpha(alpha);
   if (m_LastShownFlags != m_Flags)
     SetAlpha(0.0f);

@@ -41,7 +41,7 @@ public:
 
   // Each frame
   void UpdateLure(bool wouldEnemyReact);
-  void Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, bool isHidden, float time);
+  void Update(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, float time);
   void BlinkLure() { m_LureBlinkTime = 0.8f; }  // shows that a lure was refused
   bool WouldEnemyReactToLure() const { return m_WouldEnemyReactToLure; }
 

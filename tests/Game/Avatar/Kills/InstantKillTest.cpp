@@ -320,7 +320,7 @@ TEST_F(InstantKillTest, WhoIsSavedJustBeforeHeGetsUpDoesSoAfterTheLoad)
   EXPECT_NEAR(m_Bill->GetPosition().z, 0.0f, 5.0f);
 }
 
-// The view turns by itself to show the victim, but it must not work against a player who turns it, nor with him.
+// A takedown neither slows the player's turn of the view nor adds to it.
 TEST_F(InstantKillTest, TheStickTurnsTheViewAsFarAsUsual)
 {
   constexpr float kPush = 0.2f, kDegreesPerSecond = 130.0f;
