@@ -288,8 +288,7 @@ static bool IsLeapTo(const Enemy& enemy, const hkvVec3& start, const hkvVec3& en
   const hkvVec3& place = enemy.GetPosition();
   const bool isAttacked =
       enemy.GetAI() && enemy.GetAI()->IsHostile() && place.GetDistanceTo(end) < place.GetDistanceTo(start);
-  return enemy.IsActive() && enemy.IsVisible() && enemy.IsCombatantType() &&
-         place.GetDistanceTo(end) < (isAttacked ? kFewSteps : kBeside) &&
+  return enemy.IsOpponent() && place.GetDistanceTo(end) < (isAttacked ? kFewSteps : kBeside) &&
          AITraceLine(end + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
 }
 

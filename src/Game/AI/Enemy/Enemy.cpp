@@ -361,6 +361,11 @@ bool Enemy::IsBoss() const
   return IsActive() && IsCombatantType() && !CanBeConfused();
 }
 
+bool Enemy::IsUntouchable() const
+{
+  return !IsVisible() || m_IsBeaming || m_IsBeingKilled || IsRecovering() || IsFadingOut();
+}
+
 bool Enemy::IsUndead() const
 {
   return m_CharacterType == kAICharacterType_Ghoul || m_CharacterType == kAICharacterType_GhoulHeavy ||

@@ -97,7 +97,12 @@ public:
   bool IsDeactivatedAndHidden() const { return m_State == kEnemyState_Deactivated && !IsVisible(); }
   bool IsCombatantType() const;  // true for characters that fight
   bool IsBoss() const;           // true for active fighters whom nothing confuses
-  bool IsUndead() const;         // true for ghouls and vampires
+  // True while the player can neither attack the enemy nor drag him: he is invisible, vanishes, or has just been
+  // struck.
+  bool IsUntouchable() const;
+  // True for an active fighter whom the player can attack now.
+  bool IsOpponent() const { return IsActive() && IsCombatantType() && !IsUntouchable(); }
+  bool IsUndead() const;  // true for ghouls and vampires
   // True for heavy armours, which don't fall when they are struck or beaten.
   bool StaysOnFeet() const { return m_CharacterType == kAICharacterType_M17Heavy; }
   AICharacterType GetCharacterType() const { return m_CharacterType; }

@@ -93,8 +93,7 @@ void Enemy::UpdateAIStateEffects()
   if (m_AwareMark.effect && m_AIInstance)
     m_AwareMark.effect->SetColor(GetAwarenessColor(m_AIInstance->GetContext().knowledge->avatarAwareness));
   // Nobody wonders about the player while he is struck down or vanishes. The mark would follow his head to the floor.
-  const bool isShown = IsVisible() && !m_IsBeingKilled && !IsRecovering() && !m_IsBeaming && IsActive() &&
-                       !VaelGame::Get()->IsBlocked(BlockKind::Gui);
+  const bool isShown = IsActive() && !IsUntouchable() && !VaelGame::Get()->IsBlocked(BlockKind::Gui);
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})
   {
     AIStateMark& mark = kind == AIStateEffect::Aware ? m_AwareMark : m_SuspiciousMark;

@@ -412,7 +412,7 @@ void AISensor::ReportToAwarenessRadar(AwarenessRadar& radar) const
   // Senses stand still in rooms that aren't shown, and while guards wait for a lesson. The player would look for a
   // guard behind a closed door, or for one who lies before him.
   Enemy& enemy = *m_Context.enemy;
-  if (!enemy.IsUpdatedThisFrame() || !enemy.IsActive() || enemy.m_IsBeingKilled)
+  if (!enemy.IsUpdatedThisFrame() || !enemy.IsActive() || enemy.IsUntouchable())
     return;
   const int minStimuli = AvatarConcealment().minStimuli;
   const bool seesAvatar = std::ranges::any_of(m_Records, [&](const AISenseRecord& record) {

@@ -101,8 +101,8 @@ static const Enemy* FindHiddenOpponent(const Body& target)
   {
     const hkvVec3 chest = enemy.GetPosition() + kChest;
     const float distance = enemy.GetPosition().GetDistanceTo(target.feet);
-    if (!enemy.IsActive() || !enemy.IsVisible() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() ||
-        distance > kFarthest || distance < kInReach || !StandsBefore(target, kHalfBack, chest) ||
+    if (!enemy.IsOpponent() || !enemy.GetAI() || !enemy.GetAI()->IsHostile() || distance > kFarthest ||
+        distance < kInReach || !StandsBefore(target, kHalfBack, chest) ||
         physics->raycastClosestShape(GetMainCamera()->GetPosition(), chest, {.mask = kCollisionMask_Selection}))
       continue;
     hidden = &enemy;

@@ -202,8 +202,7 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
 bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
 {
   const auto* enemy = VCast<Enemy>(object);
-  return enemy && (enemy->m_IsBeaming || enemy->m_IsBeingKilled || enemy->IsRecovering() || enemy->IsFadingOut() ||
-                   !enemy->IsVisible());
+  return enemy && enemy->IsUntouchable();
 }
 
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const

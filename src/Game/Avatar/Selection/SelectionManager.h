@@ -83,8 +83,6 @@ private:
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
   uint32_t GetOverwrittenActions(const InteractionOverwrite& overwrite, float distance) const;
-  // True for an enemy to whom nobody can do anything now, however close he is: he vanishes, lies after a blow, or a
-  // takedown has begun.
   static bool IsUntouchable(const VisTypedEngineObject_cl* object);
   uint32_t GetEnemyActions(const Enemy& enemy, float distance) const;
   uint32_t GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position);
