@@ -3,7 +3,6 @@
 #include "Engine/Scene/Entity.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameGlobals.h"
-#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
@@ -32,6 +31,11 @@ constexpr float kPressIsConsumed = -FLT_MAX;
 bool IsPadInUse()
 {
   return GetInputMap()->m_ActiveDevice == 1;
+}
+
+bool IsDown(InputTrigger held)
+{
+  return GetInputMap()->GetTriggerState(held) != 0.0f;
 }
 }
 
@@ -65,13 +69,12 @@ bool Avatar::CanAct() const
 
 bool Avatar::IsDrainingTarget(const VisTypedEngineObject_cl* target) const
 {
-  return GetSelectionManager()->CanDrain(target) && m_fKillHoldTime >= 0.0f &&
-         GetInputMap()->GetTriggerState(kTrigger_KillHeld) != 0.0f && CanAct();
+  return GetSelectionManager()->CanDrain(target) && m_fKillHoldTime >= 0.0f && IsDown(kTrigger_KillHeld) && CanAct();
 }
 
 bool Avatar::IsAimingLeap() const
 {
-  return m_bShadowLeapPressed && GetInputMap() && GetInputMap()->GetTriggerState(kTrigger_ShadowLeapHeld) != 0.0f;
+  return m_bShadowLeapPressed && GetInputMap() && IsDown(kTrigger_ShadowLeapHeld);
 }
 
 void Avatar::SetControlEnabled(bool isEnabled)
@@ -82,7 +85,7 @@ void Avatar::SetControlEnabled(bool isEnabled)
 // Calls of the handlers
 
 // In a long frame, a control may be pressed and released at once. The handler of the release comes after those of the
-// clicks that it must not hide.
+// clicks that it must not hide, and ignores a control that is down again.
 void Avatar::HandleControls()
 {
   static constexpr std::pair<InputTrigger, void (Avatar::*)()> kHandlers[] = {
@@ -92,8 +95,8 @@ void Avatar::HandleControls()
       {kTrigger_ActivateSkill, &Avatar::OnActivateSkillPressed},
       {kTrigger_CancelLeap, &Avatar::OnShadowLeapCancelled},
       {kTrigger_ShadowLeap, &Avatar::OnShadowLeapPressed},
+      {kTrigger_KillHeld, &Avatar::OnKillHeld},  // the time before a press doesn't count
       {kTrigger_Kill, &Avatar::OnKillPressed},
-      {kTrigger_KillHeld, &Avatar::OnKillHeld},
       {kTrigger_KillReleased, &Avatar::OnKillReleased},
       {kTrigger_ShadowLeapReleased, &Avatar::OnShadowLeapReleased},
       {kTrigger_DragCorpse, &Avatar::OnDragPressed},
@@ -105,7 +108,7 @@ void Avatar::HandleControls()
       {kTrigger_ZoomToggle, &Avatar::OnZoomTogglePressed},
   };
   for (const auto& [trigger, handler] : kHandlers)
-    if (GetInputMap()->GetTriggerState(trigger) != 0.0f)
+    if (IsDown(trigger))
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
@@ -117,16 +120,15 @@ void Avatar::HandleControls()
 // called, or had no effect.
 void Avatar::LetGoOfReleasedControls()
 {
-  const auto isReleased = [](InputTrigger held) { return GetInputMap()->GetTriggerState(held) == 0.0f; };
-  if (isReleased(kTrigger_DragCorpseHeld))
+  if (!IsDown(kTrigger_DragCorpseHeld))
     OnDragReleased();
-  if (isReleased(kTrigger_CoverHeld))
+  if (!IsDown(kTrigger_CoverHeld))
     OnCoverReleased();
-  if (isReleased(kTrigger_VampireVisionHeld))
+  if (!IsDown(kTrigger_VampireVisionHeld))
     OnVampiricVisionReleased();
-  if (isReleased(kTrigger_ShadowLeapHeld))
+  if (!IsDown(kTrigger_ShadowLeapHeld))
     m_bShadowLeapPressed = false;
-  if (isReleased(kTrigger_KillHeld))
+  if (!IsDown(kTrigger_KillHeld))
     m_fKillHoldTime = kPressIsConsumed;
 }
 
@@ -167,12 +169,12 @@ void Avatar::OnActivateSkillPressed()
   if (!m_bControlEnabled)
     return;
   if (selected && selected->m_bActive)
-    PlaySoundEvent("vael/sfx/character/cooldown_deny");
+    PlayCooldownDenyFeedback();
   else if (CanAct())
     GetSelectionManager()->PerformAction(kSkillActions);
 }
 
-// While the player aims a leap with mouse and keyboard, the press only leaps.
+// While the player aims a leap with mouse and keyboard, the press only leaps, or does nothing.
 void Avatar::OnKillPressed()
 {
   if (!m_bControlEnabled)
@@ -187,7 +189,7 @@ void Avatar::OnKillPressed()
     return TryClimbOverRailing();
   const bool isForLeap = m_bShadowLeapPressed && !IsPadInUse();
   const bool hasStarted = GetSelectionManager()->PerformAction(isForLeap ? kTeleportActions : kKillPressActions);
-  m_fKillHoldTime = hasStarted && !isForLeap ? kPressIsConsumed : 0.0f;
+  m_fKillHoldTime = hasStarted || isForLeap ? kPressIsConsumed : 0.0f;
 }
 
 void Avatar::OnKillHeld()
@@ -201,7 +203,10 @@ void Avatar::OnKillHeld()
 
 void Avatar::OnKillReleased()
 {
-  if (IsFree() && !m_bDragging && m_fKillHoldTime >= 0.0f)
+  if (IsDown(kTrigger_KillHeld))
+    return;
+  const bool isConsumed = std::exchange(m_fKillHoldTime, kPressIsConsumed) < 0.0f;
+  if (!isConsumed && IsFree() && !m_bDragging)
     GetSelectionManager()->PerformAction(UsableActionType::Kill);
 }
 
@@ -215,7 +220,7 @@ void Avatar::OnDragPressed()
 
 void Avatar::OnDragReleased()
 {
-  if (IsFree() && m_bDragging)
+  if (IsFree() && m_bDragging && !IsDown(kTrigger_DragCorpseHeld))
     StopDragging();
 }
 
@@ -235,7 +240,7 @@ void Avatar::OnCoverHeld()
     return;
   const CoverCandidate& cover = VaelGame::Get()->GetCoverFinder().GetCoverDashTarget();
   TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-  if (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover))
+  if (cover.isValid && (!tutorial || tutorial->AllowTeleport(TutorialActionFilter::Teleport::Cover, cover)))
     StartCoverMove(cover, true);
 }
 
@@ -261,7 +266,7 @@ void Avatar::OnShadowLeapCancelled()
 
 void Avatar::OnShadowLeapReleased()
 {
-  if (std::exchange(m_bShadowLeapPressed, false) && IsFree() && IsPadInUse())
+  if (!IsDown(kTrigger_ShadowLeapHeld) && std::exchange(m_bShadowLeapPressed, false) && IsFree() && IsPadInUse())
     GetSelectionManager()->PerformAction(kTeleportActions);
 }
 

@@ -1,3 +1,5 @@
+#include "Engine/Base/Timer.h"
+#include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Trigger.h"
 #include "Game/AI/Enemy/Enemy.h"
@@ -6,6 +8,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
+#include "Game/Cutscenes/Cutscene.h"
 #include "Game/Effects/Components/SelectionComponent.h"
 #include "Game/Entities/Components/InteractionOverwrite.h"
 #include "Game/Entities/VaelDoor.h"
@@ -123,6 +126,47 @@ TEST_F(SelectionManagerTest, ARefusedLeapUsesNothingElse)
   EXPECT_EQ(door->GetState(), DoorState::Closed);
   Click();
   EXPECT_NE(door->GetState(), DoorState::Closed);
+}
+
+// The times of the control are told in long frames, as on a busy machine.
+TEST_F(SelectionManagerTest, ATapStrikesAndHalfASecondDrinks)
+{
+  using Frames = std::vector<std::vector<bool>>;  // whether the control goes down or up, once or more in each frame
+  LoadObjects("<Object class='Cutscene' id='1' key='takedown'/>");
+  auto* takedown = Find<Cutscene>("takedown");
+  auto* victim = new InteractionOverwrite;
+  victim->m_Cutscene = "takedown";
+  victim->AutoDisableOnUse = victim->Kill = victim->Drain = true;
+  victim->Trigger = false;
+  Spawn<VaelBaseEntity>({150, 0, 120})->AddComponent(victim);
+  Vision::GetTimer()->SetFixedStep(0.3f);
+  const struct
+  {
+    Frames frames;
+    bool aimsLeap;
+    const char* deed;
+  } cases[] = {{{{true, false}, {}}, false, "Kill"},
+               {{{true}, {}, {false}}, false, "Kill"},
+               {{{true}, {}, {}, {false}}, false, "Drain"},
+               {{{true, false, true}, {}, {}, {false}}, false, "Drain"},
+               {{{true}, {false}}, true, ""},
+               {{{true}, {}, {}, {false}}, true, ""}};
+  for (const auto& [frames, aimsLeap, deed] : cases)
+  {
+    victim->Enabled = true;
+    takedown->ClearAllFlags();
+    Press("CT_MOUSE_RIGHT_BUTTON", aimsLeap);
+    RunFrames(4);
+    for (const std::vector<bool>& frame : frames)
+    {
+      for (const bool isDown : frame)
+        Press("CT_MOUSE_LEFT_BUTTON", isDown);
+      RunFrames();
+    }
+    for (const char* each : {"Kill", "Drain"})
+      EXPECT_EQ(takedown->IsFlagSet(each), VString(deed) == each) << each << testing::PrintToString(frames) << aimsLeap;
+  }
+  Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
 TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHim)
