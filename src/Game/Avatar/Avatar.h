@@ -87,9 +87,7 @@ public:
   bool IsTeleporting() const { return m_bTeleporting; }
   bool IsDragging() const { return m_bDragging; }
   bool IsZoomed() const { return m_bZoomed; }
-  // The next press of the kill control leaps, or the release of the leap's control.
-  bool IsLeapPrepared() const { return m_bShadowLeapPressed; }
-  bool IsAimingLeap() const;  // the leap is prepared, and its control still held
+  bool IsAimingLeap() const;  // with the pad, releasing the control then leaps; else, the kill control does
   bool IsDrainingTarget(const VisTypedEngineObject_cl* target) const;  // also true before the drain starts
   bool IsShadowKillSelected() const;                                   // also true during a teleport
   bool IsBurningInUvLight() const { return m_bInUvLight || m_bWasInUvLight; }

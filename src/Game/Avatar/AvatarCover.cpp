@@ -58,9 +58,9 @@ static bool IsRightSideBetter(const CoverCandidate& cover)
 
 bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 {
-  m_CoverTarget = target;
   if (m_bTeleporting || !target.isValid)
     return false;
+  m_CoverTarget = target;
   m_iCoverSide = (dash ? IsRightSideBetter(target) : GetSelectionManager()->GetCoverSide()) ? 0 : 1;
   m_fCoverSideSign = m_iCoverSide == 0 ? 1.0f : -1.0f;
   m_iCoverApproachKind = GetMoveType() == MOVE_NORMAL || GetMoveType() == MOVE_HUMAN ? 0 : 1;

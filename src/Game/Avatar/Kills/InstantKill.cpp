@@ -187,9 +187,8 @@ std::optional<InstantKill::Places> InstantKill::FindPlaces(const Avatar& avatar,
     const auto hasRoomFrom = [&](const hkvVec3& side) {
       return HasRoom(avatar, victim, GetPlaces(avatar, victim, side).frame);
     };
-    const hkvVec3& start = avatar.GetPosition();
-    const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(victim, start, hasRoomFrom);
-    places = GetPlaces(avatar, victim, side.value_or(start - victim.GetPosition()));
+    const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(victim, hasRoomFrom);
+    places = GetPlaces(avatar, victim, side.value_or(avatar.GetPosition() - victim.GetPosition()));
   }
   return HasRoom(avatar, victim, places.frame) ? std::optional(places) : std::nullopt;
 }

@@ -466,16 +466,10 @@ static bool LeadsPast(const hkvVec3& person, const hkvVec3& start, const hkvVec3
 
 std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
 {
-  return FindApproach(victim, m_pAvatar->GetPosition());
+  return FindApproach(victim, [](const hkvVec3&) { return true; });
 }
 
-std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const hkvVec3& start) const
-{
-  return FindApproach(victim, start, [](const hkvVec3&) { return true; });
-}
-
-std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const hkvVec3& start,
-                                                        const RoomTest& hasRoom) const
+std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const RoomTest& hasRoom) const
 {
   constexpr int kSteps = 8;                             // to each side
   constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
@@ -483,7 +477,7 @@ std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, con
   constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
   constexpr float kTouch = 20.0f;                       // the victim may lean against what he hides behind
   constexpr hkvVec3 kHighestStep(0, 0, 26);
-  const hkvVec3& end = victim.GetPosition();
+  const hkvVec3 &start = m_pAvatar->GetPosition(), &end = victim.GetPosition();
   const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
   const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
   std::optional<hkvVec3> narrowSide;     // has room for him only close to the victim, or none for the victim's fall

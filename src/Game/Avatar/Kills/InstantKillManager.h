@@ -70,10 +70,9 @@ public:
   // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
   // victim, or nothing if there is no such place, for example behind a low wall.
   std::optional<hkvVec3> FindApproach(const Enemy& victim) const;
-  std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start) const;  // if the avatar stood there
   // Prefers a side from which the takedown has room, if there is one nearby.
   using RoomTest = std::function<bool(const hkvVec3& side)>;
-  std::optional<hkvVec3> FindApproach(const Enemy& victim, const hkvVec3& start, const RoomTest& hasRoom) const;
+  std::optional<hkvVec3> FindApproach(const Enemy& victim, const RoomTest& hasRoom) const;
   // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
   // avatar or, if there is none, the given character.
   bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,

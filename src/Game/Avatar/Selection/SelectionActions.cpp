@@ -32,12 +32,10 @@ void PlayNoBloodFeedback()
     hud->m_Gauges.FlashBloodPointSlots();
 }
 
-bool PlayCooldownDenyFeedback()
+void PlayCooldownDenyFeedback()
 {
-  if (GetSoundInstance(g_CooldownDenySound))
-    return false;
-  g_CooldownDenySound = PlaySoundEvent("vael/sfx/character/cooldown_deny");
-  return true;
+  if (!GetSoundInstance(g_CooldownDenySound))
+    g_CooldownDenySound = PlaySoundEvent("vael/sfx/character/cooldown_deny");
 }
 
 // The request
@@ -162,19 +160,20 @@ bool SelectionManager::ExecuteOnEnemy(Enemy* enemy, uint32_t actions)
 
 // Places
 
-static bool IsAllowedByTutorial(uint32_t actions, const CoverCandidate& target)
+// False if the target has been lost since the choice, or if a tutorial refuses it. That never happens to ledges.
+static bool IsAllowed(uint32_t actions, const CoverCandidate& target)
 {
   using Teleport = TutorialActionFilter::Teleport;
   TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
-  if (!tutorial || actions & UsableActionType::LedgeTeleport)
-    return true;
-  return tutorial->AllowTeleport(actions & UsableActionType::CoverSwitch ? Teleport::Switch : Teleport::Leap, target);
+  const Teleport kind = actions & UsableActionType::CoverSwitch ? Teleport::Switch : Teleport::Leap;
+  return actions & UsableActionType::LedgeTeleport ||
+         (target.isValid && (!tutorial || tutorial->AllowTeleport(kind, target)));
 }
 
 bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_t actions)
 {
   const CoverCandidate target = m_Markers->GetTarget();  // copied, because leaving the cover may change it
-  if (!IsAllowedByTutorial(actions, target))
+  if (!IsAllowed(actions, target))
     return false;
   if (actions & UsableActionType::CoverSwitch)
   {

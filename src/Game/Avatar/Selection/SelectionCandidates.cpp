@@ -273,7 +273,7 @@ void SelectionManager::UpdateTeleportTarget()
   const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
   if (!m_Avatar->CanAct())
     return m_Markers->ClearTarget(m_Time);
-  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsLeapPrepared())
+  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsAimingLeap())
   {
     CoverCandidate ledge;
     ledge.isValid = true;
@@ -294,7 +294,7 @@ uint32_t SelectionManager::GetTargetFlags(const CoverCandidate& target) const
   constexpr float kTolerance = 5.0f;
   const bool isGround = target.kind == CoverKind::Position;
   const float distance = target.target.GetDistanceTo(m_ReferencePosition) - kTolerance;
-  if (m_Avatar->IsLeapPrepared())
+  if (m_Avatar->IsAimingLeap())
   {
     if (!CanUseSkill("shadow_leap", nullptr, distance))
       return 0;

@@ -92,7 +92,6 @@ void SelectionManager::Highlight(const SelectionCandidate& candidate, const Prom
   m_Highlighted = candidate;
   m_LastChosenTime = m_Time;
   m_Prompt->Show(texts);
-  m_PromptText = texts.main.text;
 }
 
 void SelectionManager::Outline(VisTypedEngineObject_cl* object)
@@ -169,7 +168,8 @@ hkvVec3 SelectionManager::GetPromptAnchor() const
   if (!entity || !entity->GetMesh())
     return position;
   const float height = entity->GetBoundingBox().GetExtent().z;
-  if (height > kTall && m_PromptText == "ui_inscene_interact")
+  const bool isThing = m_Highlighted.actions & (UsableActionType::Door | UsableActionType::Trigger);
+  if (height > kTall && isThing && !(m_Highlighted.actions & UsableActionType::Overwrite))
     return position;
   return position + hkvVec3(0.0f, 0.0f, height * 0.5f + kAboveObject);
 }

@@ -150,7 +150,6 @@ private:
   VWeakPtr<VisTypedEngineObject_cl> m_Outlined;
   float m_HighlightTime = 0.0f;  // time when the object was first chosen
   float m_LastChosenTime = 0.0f;
-  VString m_PromptText;  // ID of its first line
   const std::unique_ptr<InScenePrompt> m_Prompt;
   const std::unique_ptr<TargetMarkers> m_Markers;
   const std::unique_ptr<NoticePreview> m_Preview;
@@ -170,4 +169,4 @@ bool CanStrikeFromHere(const Enemy& enemy);
 
 // Sounds for refused actions
 void PlayNoBloodFeedback();       // restarts the sound if it is playing; also flashes the blood points
-bool PlayCooldownDenyFeedback();  // returns false while the last sound is still playing
+void PlayCooldownDenyFeedback();  // has no effect while the last sound is still playing

@@ -174,7 +174,7 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
   if (!selection || selection->WouldEnemyReactToLure())
     return Skill::TryActivate(target);
   selection->BlinkLureMarker();
-  PlaySoundEvent("vael/sfx/character/cooldown_deny");
+  PlayCooldownDenyFeedback();
   return false;
 }
 

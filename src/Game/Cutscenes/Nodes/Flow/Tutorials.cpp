@@ -259,7 +259,7 @@ public:
 
   bool AllowTeleport(Teleport kind, const CoverCandidate& target) override
   {
-    const bool isAllowed = kind != Teleport::Leap && target.isValid && IsInBox(m_TargetTriggerBox, target);
+    const bool isAllowed = kind != Teleport::Leap && IsInBox(m_TargetTriggerBox, target);
     if (!isAllowed)
       EmitChannel("invalid_target");
     m_IsDone |= isAllowed && kind == Teleport::Switch;
