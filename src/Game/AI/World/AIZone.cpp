@@ -348,6 +348,7 @@ void AIZone::ForgetAvatar()
     AIResetAvatarAwareness(*ai);
     if (ai->knowledge->state.type == kAIStateType_Hostile)
       ai->behaviorTree->Reset();  // otherwise the guard would fire the shot that it is aiming
+    ai->knowledge->state.type = kAIStateType_Invalid;
   }
 }
 

@@ -11,6 +11,7 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -41,6 +42,7 @@ void GameOverMode::OnEnter()
   game.GetSelectionManager().Reset();
   if (AIZoneMgr* zones = AIZoneMgr::Get())
     zones->ForgetAvatar();
+  GetAwarenessRadar()->Reset();  // otherwise it would sound as if the avatar had got away
   SetSlowMotion(kTimeScale);
   m_SecondsToResult = kSecondsToResult;
   game.GetCameraManager().SwitchModeWithTarget(game.m_Avatar, kCameraMode_Death);
