@@ -14,6 +14,7 @@
 #include "Game/Entities/VaelDoor.h"
 #include "Game/Entities/VaelTrigger.h"
 #include "Game/GUI/Hud/GUIIngame.h"
+#include "Game/World/References/ObjectReference.h"
 #include "tests/Support/GuiGameTest.h"
 #include "tests/Support/PhysicsScenery.h"
 #include "tests/Support/ScreenTexts.h"
@@ -167,6 +168,32 @@ TEST_F(SelectionManagerTest, ATapStrikesAndHalfASecondDrinks)
       EXPECT_EQ(takedown->IsFlagSet(each), VString(deed) == each) << each << testing::PrintToString(frames) << aimsLeap;
   }
   Press("CT_MOUSE_RIGHT_BUTTON", false);
+}
+
+TEST_F(SelectionManagerTest, AGiftMeetsWhoeverHasThePromptAlsoWhileTwoChangePlaces)
+{
+  constexpr const char* kPerson =
+      "<Component class='InteractionOverwrite'><P n='Cutscene' v='confused'/><P n='Confuse' v='TRUE'/>"
+      "<P n='Trigger' v='FALSE'/></Component></Object>";
+  LoadObjects(VString("<Object class='Cutscene' id='1' key='confused'/>") +
+              "<Object class='VaelBaseEntity' id='2' key='bill' pos='150/0/120'>" + kPerson +
+              "<Object class='VaelBaseEntity' id='3' key='ann' pos='150/60/120'>" + kPerson);
+  auto *bill = Find<VaelBaseEntity>("bill"), *ann = Find<VaelBaseEntity>("ann");
+  RunFrames(4);
+  for (int frame = 0; frame < 12; ++frame)
+  {
+    if (frame % 4 == 0)
+    {
+      const hkvVec3 place = bill->GetPosition();
+      bill->SetPosition(ann->GetPosition());
+      ann->SetPosition(place);
+    }
+    const VisTypedEngineObject_cl* named = GetSelection().GetHighlightedObject();
+    ASSERT_TRUE(named);
+    GetSelection().PerformAction(kSkillActions);
+    EXPECT_EQ(ResolveObjectReference(Find<Cutscene>("confused")->GetParam(1).AsChar()), named);
+    RunFrames();
+  }
 }
 
 TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHim)
