@@ -106,7 +106,6 @@ AwarenessRadar::~AwarenessRadar()
 void AwarenessRadar::Reset()
 {
   m_State = Normal;
-  m_TopObserver = nullptr;
   m_FrameMaximum = m_LastMaximum = 0.0f;
   m_HostileTimeShare = 0.0f;
   m_Arrows.clear();
@@ -142,7 +141,6 @@ void AwarenessRadar::BeginFrame()
   for (Arrow& arrow : m_Arrows)
     arrow.observer = nullptr;
   m_LastMaximum = std::exchange(m_FrameMaximum, 0.0f);
-  m_TopObserver = nullptr;
   m_IsRingWanted = false;
 }
 
@@ -165,11 +163,7 @@ void AwarenessRadar::ReportAwareness(float awareness, VisObject3D_cl* observer)
   m_IsRingWanted |= !character || character->GetAnimationSetName() != "KestorMorvik";
   if (m_IsEnabled && observer)
     ShowArrow(awareness, *observer);
-  if (awareness > m_FrameMaximum)
-  {
-    m_FrameMaximum = awareness;
-    m_TopObserver = observer;
-  }
+  m_FrameMaximum = std::max(m_FrameMaximum, awareness);
   if (m_IsEnabled)
     ShowRing();
 }

@@ -41,8 +41,6 @@ public:
   bool AreGuardsHostile() const { return m_State == Hostile; }
   float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
   std::vector<VRectanglef> GetArrowBoxes() const;         // pixels
-  // Observer with the highest awareness in this frame.
-  VisObject3D_cl* GetTopObserver() const { return m_TopObserver.Get(); }
 
   void Render();  // called once a frame
   void SetCrosshairVisible(bool visible);
@@ -65,7 +63,6 @@ private:
   void ShowCrosshairObject(bool visible);
 
   int m_State = Normal;
-  VWeakPtr<VisObject3D_cl> m_TopObserver;
   float m_FrameMaximum = 0.0f;
   float m_LastMaximum = 0.0f;
   std::vector<Arrow> m_Arrows;

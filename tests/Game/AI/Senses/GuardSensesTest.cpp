@@ -122,7 +122,7 @@ TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
 {
   const auto isShown = [this] {
     Run(kFrameTime);
-    return GetAwarenessRadar()->GetTopObserver() == m_Guard;
+    return !GetAwarenessRadar()->GetArrowBoxes().empty();
   };
   ShowBody(4, kBeforeIt);
   Run(0.3f);

@@ -39,7 +39,6 @@ TEST_F(AwarenessRadarTest, AnArrowPointsAtEachObserverAndTheRingShowsTheMostAwar
   Report({{ahead, 0.3f}, {behind, 0.8f}, {AddObserver({0, 9, 0}), 0.0f}});
   EXPECT_EQ(1, CountMasks(kThirdAware));
   EXPECT_EQ(2, CountMasks(kMostlyAware)) << "arrow and ring";
-  EXPECT_EQ(behind, m_Radar.GetTopObserver());
   const auto arrow = std::ranges::find(VisScreenMask_cl::GetScreenMasks(), kThirdAware, &VisScreenMask_cl::GetColor);
   EXPECT_LT((*arrow)->GetPos().y, 0.0f) << "above the middle, which is at 0 without a window";
 
