@@ -44,7 +44,7 @@ void BuildPilaster(Shape& shape, const PartOptions& options)  // stands against 
   }
   shape.Box(kStone, {-31, -15, top - 28}, {31, 2, top - 18}, 2);
   shape.Box(kStone, {-34, -18, top - 18}, {34, 2, top}, 1);
-  shape.SolidBox(kStone, {-30, -13, 0}, {30, 0, top});
+  shape.SolidProjection(kStone, 30, 13, top);
 }
 
 void BuildIronColumn(Shape& shape, float height)

@@ -66,7 +66,7 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
           shape.Box(Finish::Stone, {-44, -42, 0}, {4, 42, 64}, 2);
           shape.Box(Finish::Ashlar, {-34, -32, 64}, {4, 32, height - 74}, 2);
           shape.Box(Finish::Stone, {-44, -40, height - 74}, {4, 40, height - 50}, 2);
-          shape.SolidBox(Finish::Stone, {-44, -42, 0}, {4, 42, height});
+          shape.At({}, -90, [&] { shape.SolidProjection(Finish::Stone, 44, 40, height); });
         });
       },
       180.0f / kBays);

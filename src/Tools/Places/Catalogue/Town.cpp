@@ -51,16 +51,6 @@ void BuildTownHouse(Shape& shape, const PartOptions& options)
   addWindow(0, eaves + 50);
 }
 
-// Adds collision geometry that stands out from a wall. Whoever runs along the wall slides off its slanting sides.
-void AddSolidProjection(Shape& shape, Finish finish, float halfWidth, float depth, float height)
-{
-  constexpr float kSlant = 0.8f;  // of the sides, as a fraction of the depth
-  const float foot = halfWidth + 0.6f * kSlant * depth, front = halfWidth - 0.4f * kSlant * depth;
-  const Path outline = {{-foot, 0, 0}, {-front, -depth, 0}, {front, -depth, 0}, {foot, 0, 0}};
-  for (size_t i = 0; i + 1 < outline.size(); ++i)
-    shape.SolidRectangle(finish, outline[i], outline[i + 1] - outline[i], {0, 0, height});
-}
-
 // Builds a buttress for a free wall, with a ball above the wall's coping. Size z: height of the wall.
 void BuildButtress(Shape& shape, const PartOptions& options)
 {
@@ -71,7 +61,7 @@ void BuildButtress(Shape& shape, const PartOptions& options)
   shape.At({0, 10, top + 14}, 0, [&] {
     shape.Lathe(Finish::Stone, {{24, 0}, {10, 12}, {19, 20}, {25, 36}, {19, 52}, {9, 59}, {0, 61}}, 10);
   });
-  AddSolidProjection(shape, Finish::Stone, 44, 28, top);
+  shape.SolidProjection(Finish::Stone, 44, 28, top);
 }
 
 // Builds a closed gate with two leaves of planks and iron bands. Size: width and height.
@@ -87,7 +77,7 @@ void BuildGate(Shape& shape, const PartOptions& options)
       shape.Box(Finish::Stone, {side * (half / 2 + 20) - 20, -24, 0}, {side * (half / 2 + 20) + 20, 0, top}, 2);
     });
   shape.Box(Finish::Stone, {-half - 52, -30, top}, {half + 52, 0, top + 42}, 3);
-  AddSolidProjection(shape, Finish::CrateWood, half + 40, 20, top);
+  shape.SolidProjection(Finish::CrateWood, half + 40, 20, top);
 }
 
 void BuildDownpipe(Shape& shape, const PartOptions& options)  // begins at a gutter; size z: height of the gutter

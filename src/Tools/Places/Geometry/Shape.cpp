@@ -366,6 +366,14 @@ void Shape::SolidPost(Finish finish, float radius, float height)
   SolidDisc(finish, radius, height);
 }
 
+void Shape::SolidProjection(Finish finish, float halfWidth, float depth, float height)
+{
+  const float slant = 0.8f * depth, foot = halfWidth + slant, front = halfWidth - slant;
+  const Path outline = {{-foot, 0, 0}, {-front, -depth, 0}, {front, -depth, 0}, {foot, 0, 0}};
+  for (size_t i = 0; i + 1 < outline.size(); ++i)
+    SolidRectangle(finish, outline[i], outline[i + 1] - outline[i], {0, 0, height});
+}
+
 void Shape::SolidDisc(Finish finish, float radius, float height)
 {
   const Path ring = MakeSolidRing(radius, height);

@@ -125,6 +125,9 @@ public:
   // Collision geometry
   void SolidBox(Finish finish, const hkvVec3& low, const hkvVec3& high);
   void SolidPost(Finish finish, float radius, float height);
+  // Stands out from the wall at y = 0 towards -y. Whoever runs along the wall slides off its slanting sides, which
+  // cross the real corners half-way.
+  void SolidProjection(Finish finish, float halfWidth, float depth, float height);
   void SolidDisc(Finish finish, float radius, float height);  // a floor that faces up and has its own footstep sound
   void SolidBasin(Finish finish, float radius, float height, float rimWidth, Finish ground, float groundHeight);
   void SolidRectangle(Finish finish, const hkvVec3& corner, const hkvVec3& right, const hkvVec3& up);
