@@ -40,11 +40,12 @@ void SelectionManager::UpdateHighlight()
   }
 
   const float fadeOutTime = GetGameGlobals()->GetConstants().selectionmanager.iconFadeOutTimeInSeconds;
-  const SelectionCandidate* chosen = ChooseCandidateToShow();
+  const SelectionCandidate& skill = m_Slots[kSlot_Skill];
+  if (skill.actions & UsableActionType::Lure)
+    m_Preview->PlaceLure(*m_Avatar, skill.position);
   PromptTexts texts;
-  if (chosen && BuildPrompt(*chosen, texts))
+  if (const SelectionCandidate* chosen = ChooseCandidateToShow(texts))
   {
-    const SelectionCandidate& skill = m_Slots[kSlot_Skill];
     if (&skill != chosen && skill.actions != 0 && skill.object && skill.object.Get() == chosen->object.Get())
       BuildPrompt(skill, texts);
     Highlight(*chosen, texts);
@@ -67,17 +68,15 @@ bool SelectionManager::IsHighlightBlocked() const
          game.IsBlocked(BlockKind::AvatarMood);
 }
 
-// Returns the best candidate for the prompt. The teleport slot has its own marker.
-const SelectionCandidate* SelectionManager::ChooseCandidateToShow() const
+// Returns the best candidate that has a prompt. The targets of some skills have none, and must hide no other prompt.
+// The teleport slot has its own marker.
+const SelectionCandidate* SelectionManager::ChooseCandidateToShow(PromptTexts& texts)
 {
-  const SelectionCandidate* best = nullptr;
-  for (const Slot slot : {kSlot_Interaction, kSlot_Skill, kSlot_Drag})
-  {
-    const SelectionCandidate& candidate = m_Slots[slot];
-    if (candidate.actions != 0 && (!best || candidate < *best))
-      best = &candidate;
-  }
-  return best;
+  const SelectionCandidate* candidates[] = {&m_Slots[kSlot_Interaction], &m_Slots[kSlot_Skill], &m_Slots[kSlot_Drag]};
+  std::ranges::stable_sort(candidates, {}, &SelectionCandidate::score);
+  const auto best = std::ranges::find_if(
+      candidates, [&](const SelectionCandidate* candidate) { return BuildPrompt(*candidate, texts); });
+  return best == std::end(candidates) ? nullptr : *best;
 }
 
 // Highlight
@@ -210,8 +209,6 @@ bool SelectionManager::BuildPrompt(const SelectionCandidate& candidate, PromptTe
     texts.main = row;
     return true;
   }
-  if (actions & UsableActionType::Lure)
-    m_Preview->PlaceLure(*m_Avatar, candidate.position);
   return false;
 }
 

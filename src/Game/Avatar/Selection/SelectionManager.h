@@ -112,7 +112,7 @@ private:
   void UpdateHighlight();
   void Outline(VisTypedEngineObject_cl* object);
   bool IsHighlightBlocked() const;
-  const SelectionCandidate* ChooseCandidateToShow() const;
+  const SelectionCandidate* ChooseCandidateToShow(PromptTexts& texts);
   void Highlight(const SelectionCandidate& candidate, const PromptTexts& texts);
   void PlacePrompt();
   hkvVec3 GetPromptAnchor() const;
