@@ -1,6 +1,7 @@
 #include "Tools/Places/PlaceWriter.h"
 
 #include "Engine/Base/Error.h"
+#include "Engine/Base/Math/Bounds.h"
 #include "Engine/Base/VString.h"
 #include "Tools/Common/Parallel.h"
 #include "Tools/Common/PictureFiles.h"
@@ -264,9 +265,12 @@ bool WritePieces(const Place& place, const BakedLight& light, const std::string&
   };
   for (uint32_t i = 0; i < shape.triangles.size(); ++i)
   {
-    hkvVec3 center;
+    // Both triangles of a rectangle have the same box. In two pieces, whose levels of detail are simplified separately,
+    // they would leave a gap along the diagonal.
+    hkvAlignedBBox box;
     for (const uint32_t vertex : shape.triangles[i].vertices)
-      center += shape.vertices[vertex].position / 3;
+      box.ExpandToInclude(shape.vertices[vertex].position);
+    const hkvVec3 center = box.GetCenter();
     const std::pair cell(getPiece(center.x, place.low.x, place.high.x), getPiece(center.y, place.low.y, place.high.y));
     pieces[place.backdrop.contains(i) ? kBackdrop : cell].push_back(i);
   }
