@@ -237,9 +237,11 @@ static float GetNearRadius()
   return near * std::sqrt(1.0f + half.x * half.x + half.y * half.y);
 }
 
-// Collision meshes are hollow, so whoever is in one touches nothing. But he has passed its surface.
+// Collision meshes are hollow, so whoever is in one touches nothing. But he has passed its surface. A leap may lead
+// through a wall: then the camera is drawn up to Ilan, and passes through it with him.
 void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 {
+  constexpr float kWithHim = 20.0f;
   constexpr float kFastestStep = 1.2f * kTeleportSpeed;  // a longer one is a cut
   const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
   const hkvVec3 eye = GetMainCamera()->GetPosition();
@@ -249,7 +251,8 @@ void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
   const bool hasPassed =
       step > 0.0f && !isCut && physics.raycastClosestShape(before, eye, {.mask = kCollisionMask_Camera});
   const bool touches = physics.overlapSphereShapes({eye, GetNearRadius()}, {.mask = kCollisionMask_Camera}) > 0;
-  Note(Fault::InSolid, hasPassed || touches);
+  const bool fliesWithHim = avatar.IsTeleporting() && Flatten(eye - avatar.GetPosition()).GetLength() < kWithHim;
+  Note(Fault::InSolid, (hasPassed || touches) && !fliesWithHim);
   if (avatar.IsTeleporting())
     Note(Fault::Jump, isCut);
 }
