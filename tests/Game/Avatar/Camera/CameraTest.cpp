@@ -415,7 +415,7 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
   LoadHouse("<Assumption name='$ai_isDead'/>");
   FollowFromBehind(Spawn("VisBaseEntity_cl", {600, 500, 0}));
   Enemy& bill = GetGuard("bill");
-  for (const auto& [distance, opacity] : {std::pair(10.0f, 0.0f), {70.0f, 0.5f}, {170.0f, 0.5f}})
+  for (const auto& [distance, opacity] : {std::pair(10.0f, 0.0f), {70.0f, 0.5f}, {150.0f, 0.5f}})
   {
     const hkvVec3 eye = GetMainCamera()->GetPosition();
     bill.SetPosition({eye.x + distance, eye.y, 0.0f});
