@@ -158,11 +158,11 @@ TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAc
 {
   GrannyEntity* body = SpawnCharacter({150, 0, 0});
   body->SetRagdollEnabled(true);
+  Press({"CT_KB_E"});
+  RunFrames();
+  m_Avatar->StartDragging(body);
   for (const bool isReleased : {false, true})
   {
-    Press({"CT_KB_E"});
-    RunFrames();
-    m_Avatar->StartDragging(body);
     GetGame().PushBlock(BlockKind::Input);
     RunFrames(2);
     if (isReleased)
@@ -172,7 +172,6 @@ TEST_F(AvatarMovementTest, LetsGoOfABodyWhoseControlWasReleasedWhileHeCouldNotAc
     RunFrames(2);
     EXPECT_EQ(m_Avatar->IsDragging(), !isReleased);
   }
-  Release({"CT_KB_E"});
 }
 
 TEST_F(AvatarMovementTest, CrouchesBelowTheBarrierOfACoverIntoWhichHeHasLeapt)
