@@ -108,7 +108,7 @@ struct GameConstants
 
   struct Challenge
   {
-    int penalty = 10;  // seconds added for being noticed
+    int penalty = 10;  // seconds added when somebody sees the player or finds a body
   } challenge;
 
   struct Dialog

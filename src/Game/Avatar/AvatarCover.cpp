@@ -87,7 +87,6 @@ bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 
 void Avatar::LeaveCover(bool stopSteerer)
 {
-  g_Callbacks.OnMovementStopped.DeregisterCallback(this);
   if (stopSteerer)
     StopSteerer();
   m_bSneaking = GetMoveType() == MOVE_SNEAK || GetMoveType() == MOVE_COVER;
@@ -330,7 +329,6 @@ void Avatar::LeaveLedge()
 
 void Avatar::FinishLedgeMove()
 {
-  g_Callbacks.OnMovementStopped.DeregisterCallback(this);
   g_Callbacks.OnTeleportFinished.DeregisterCallback(this);
   g_Callbacks.OnAnimationFinished.DeregisterCallback(this);
   m_pLedgeToken = nullptr;

@@ -59,7 +59,7 @@ public:
   // False from the moment when the player can move the avatar again, while the victim may still be falling.
   bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
   KillType GetCurrentKillType() const;  // KillType_Kill if there is none
-  bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
+  bool IsDraining() const { return NeedsAvatar() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
   void AbortDrain();           // the cutscene ends the drain as soon as it can
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }

@@ -372,6 +372,26 @@ TEST_F(InstantKillTest, ADrainEndsWhenItIsBrokenOffUnlessAScriptWaitsForIt)
   }
 }
 
+TEST_F(InstantKillTest, TheDrinkIsOverWhenThePlayerCanWalkOn)
+{
+  VInput::InjectControl(GetControlCode("CT_MOUSE_LEFT_BUTTON"), 1.0f);
+  LoadKills("drain_back,Drain,BACK\n");
+  StartKill(KillType_Drain);
+  RunSeconds(0.3f);
+  EXPECT_TRUE(GetInstantKillManager().IsDraining());
+  while (GetGame().IsBlocked(BlockKind::Input))
+    RunFrames();
+  RunFrames();
+  EXPECT_TRUE(GetInstantKillManager().IsRunning());
+  EXPECT_FALSE(GetInstantKillManager().IsDraining());  // otherwise, a click would break off the drink, and do nothing else
+  m_Avatar->Stun(1.0f, 1.0f);
+  RunFrames(2);
+  EXPECT_TRUE(GetGame().IsBlocked(BlockKind::Input));
+  RunSeconds(2.0f);
+  EXPECT_EQ(m_Bill->GetState(), kEnemyState_Dead);
+  EXPECT_EQ(m_Avatar->m_Experience.XP, kKillXP);
+}
+
 // Events that may interrupt a takedown. After each of them, the player must have control again. No kill may count
 // twice.
 struct Interruption
