@@ -106,7 +106,6 @@ struct QuicktimeButton
   const char* description;
 };
 constexpr const char* kHeldButton = "drain";
-constexpr const char* kMoveButton = "move";
 constexpr QuicktimeButton kQuicktimeButtons[] = {
     {kTrigger_Kill, "use", "Use Object"},
     {kTrigger_Kill, "kill", "Kill Enemy"},
@@ -121,7 +120,6 @@ constexpr QuicktimeButton kQuicktimeButtons[] = {
     {kTrigger_Kill, "jump_ledge", "Jump over Railing into Ledge (when not in Ledge)"},
     {kTrigger_Kill, "climb_ledge", "Climb over Railing (when in Ledge)"},
     {kTrigger_SneakToggle, "walk", "Walk/Sneak"},
-    {kTriggerCount, kMoveButton, "Walk away"},  // any direction
 };
 }
 
@@ -148,14 +146,13 @@ public:
     StopSkipping();
     m_HoldTime = 0.0f;
     m_PressesLeft = m_PressCount;
-    m_IsMoveHeld = true;
   }
   void ExecEachFrame() override
   {
     const auto button = std::ranges::find(kQuicktimeButtons, m_Button.View(), &QuicktimeButton::name);
     if (!GetOutcomeChannel().IsEmpty() || button == std::end(kQuicktimeButtons))
       return;
-    if (!IsDown(*button))
+    if (VaelGame::Get()->GetInputMap()->GetTriggerState(button->trigger) == 0.0f)
       m_HoldTime = 0.0f;
     else if (IsPressedLongEnough())
       SetOutcomeChannel("Pressed");
@@ -188,16 +185,6 @@ public:
   }
 
 private:
-  // A direction that the player has held since the node's start doesn't count.
-  bool IsDown(const QuicktimeButton& button)
-  {
-    VaelInputMap& input = *VaelGame::Get()->GetInputMap();
-    if (m_Button != kMoveButton)
-      return input.GetTriggerState(button.trigger) != 0.0f;
-    const bool isMoving = input.GetMovementAxes() != hkvVec2();
-    m_IsMoveHeld = m_IsMoveHeld && isMoving;
-    return isMoving && !m_IsMoveHeld;
-  }
   static void StopSkipping()
   {
     VaelGame::Get()->m_SkipRequest = SkipRequest::None;
@@ -227,7 +214,6 @@ private:
   ShowButton m_ShowButton = ShowButton::Never;
   float m_HoldTime = 0.0f;  // seconds
   int32_t m_PressesLeft = 0;
-  bool m_IsMoveHeld = false;
 };
 V_DEFINE_NODE(QuicktimeNode, Node);
 
