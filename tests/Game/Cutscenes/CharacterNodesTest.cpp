@@ -189,6 +189,20 @@ TEST_F(CharacterNodesTest, ALineWithoutAVoiceLeavesTimeToReadIt)
   }
 }
 
+TEST_F(CharacterNodesTest, TheDeadSayNothing)
+{
+  VCast<Avatar>(SpawnCharacter<Avatar>(hkvVec3(300, 200, 0), kPlayerModel))->Die(hkvVec3::Unset());
+  GetBill().Kill(false, hkvVec3::Unset(), "");
+  for (const char* speaker : {"bill", "Avatar"})
+  {
+    Cutscene* cutscene =
+        Play(FormatString("<DialogTake nodeId='1' engineObjectID='%s' locaTextName='dlg_nothing'/>", speaker));
+    RunFrames(4);
+    EXPECT_FALSE(cutscene->IsRunning()) << speaker;
+    cutscene->DisposeObject();
+  }
+}
+
 TEST_F(CharacterNodesTest, ThePlayerCutsALineShort)
 {
   const Cutscene* cutscene = Play("<DialogTake nodeId='1' engineObjectID='Thoughts' locaTextName='dlg_clock_3'/>");
@@ -197,30 +211,6 @@ TEST_F(CharacterNodesTest, ThePlayerCutsALineShort)
   GetGame().m_SkipRequest = SkipRequest::Step;
   RunFrames(2);
   EXPECT_FALSE(cutscene->IsRunning());
-}
-
-TEST_F(CharacterNodesTest, WhoTalksLooksAtTheOtherUnlessANodeSaysOtherwise)
-{
-  const GrannyEntity* ilan = SpawnCharacter<Avatar>(hkvVec3(300, 200, 0), kPlayerModel);
-  GetBill().SetDirection(hkvVec3(0, 1, 0));
-  RunFrames(2);
-  constexpr const char* kLine =
-      "<DialogTake nodeId='1' engineObjectID='bill' locaTextName='dlg_nothing' "
-      "ForceNonCinematic='Always'/>";
-  Play(kLine);
-  RunFrames(10);
-  EXPECT_EQ(GetBill().m_Look.m_LookState, LookState::Looking);
-  EXPECT_NEAR(GetBill().m_Look.m_LookTarget.y, ilan->GetPosition().y, 30.0f);
-  Find<Cutscene>("scene")->DisposeObject();
-  RunSeconds(1.0f);
-  EXPECT_NE(GetBill().m_Look.m_LookState, LookState::Looking);
-
-  Play(
-      FormatString("%s<LookAtWithHeadNode nodeId='2' engineObjectID='bill' Target='Marker:500,300,150' Length='-1' "
-                   "HeadTurnRestriction='ONLY_HEAD'/>",
-                   kLine));
-  RunFrames(10);
-  EXPECT_EQ(GetBill().m_Look.m_LookTarget, hkvVec3(500, 300, 150));
 }
 
 TEST_F(CharacterNodesTest, AnAnimationPlaysToItsEndAndTellsOfItsEvents)

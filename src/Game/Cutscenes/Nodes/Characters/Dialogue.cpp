@@ -13,7 +13,6 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/Console/Texts/ReadingTime.h"
 #include "Game/Console/Texts/TextTable.h"
-#include "Game/Cutscenes/ConversationLooks.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/Cutscenes/NodeRoutines.h"
 #include "Game/Cutscenes/PreCacheNode.h"
@@ -71,7 +70,7 @@ public:
   void OnResume() override { PrepareLine(); }
   void ExecEachFrame() override
   {
-    if (GetCutscene()->IsSkipping() || HasDiedSpeaking())
+    if (GetCutscene()->IsSkipping())
       return OnAbort();
     if (IsCutShortByPlayer() || IsPreCachePending())
       return;
@@ -160,16 +159,17 @@ private:
   };
 
   GrannyEntity* GetSpeaker() { return VaelReference<GrannyEntity>::Get(*this, false); }
+  bool IsSpeakerDead()
+  {
+    const auto* enemy = VaelReference<Enemy>::Get(*this, false);
+    const auto* avatar = VaelReference<Avatar>::Get(*this, false);
+    return (enemy && enemy->GetState() == kEnemyState_Dead) || (avatar && !avatar->IsAlive());
+  }
   VSoundInstance* GetVoice() const { return GetSoundInstance(m_Sound); }
   bool IsSpokenWithoutPlace() const
   {
     constexpr std::string_view kSpeakers[] = {"Avatar", "Thoughts", "Yvra", "Angel"};
     return std::ranges::find(kSpeakers, m_EngineObjectID.View()) != std::end(kSpeakers);
-  }
-  bool HasDiedSpeaking() const
-  {
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    return avatar && !avatar->IsAlive() && IsSpokenWithoutPlace();
   }
   bool IsMeantToBeCinematic() const
   {
@@ -197,8 +197,7 @@ private:
     m_Sound = nullptr;
     m_ReadingTimeLeft = 0.0f;
     m_Line = {};
-    const auto* enemy = VaelReference<Enemy>::Get(*this, false);
-    if (enemy && enemy->GetState() == kEnemyState_Dead)
+    if (IsSpeakerDead())
       return;
     m_IsCinematic = IsMeantToBeCinematic();
     if (!StartPreCache())
@@ -290,10 +289,7 @@ private:
       m_IsCinematic = m_IsUpgraded = false;
     }
     if (m_IsCinematic)
-    {
       VaelGame::Get()->HoldCinematicDialog(*GetCutscene());
-      m_Looks.Update(*GetCutscene(), GetSpeaker());
-    }
     if (m_IsVoiceWithoutPlace && GetVoice())
       VaelGame::Get()->SyncSoundListener();
   }
@@ -374,6 +370,5 @@ private:
   bool m_IsUpgraded = false;  // became cinematic because a cinematic dialogue was nearby
   bool m_IsVoiceWithoutPlace = false;
   int m_SubtitleId = 0;  // 0 if there is none
-  ConversationLooks m_Looks;
 };
 V_DEFINE_NODE(DialogTake, PreCacheNode, "Node component for all Dialog Lines", "DialogTake");

@@ -2,7 +2,6 @@
 #include "Game/App/ConditionFlags.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/Console/Input/VaelInputMap.h"
-#include "Game/Cutscenes/ConversationLooks.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
@@ -73,7 +72,6 @@ public:
   }
   void ExecEachFrame() override
   {
-    m_Looks.Update(*GetCutscene(), nullptr);
     VaelInputMap* input = VaelGame::Get()->GetInputMap();
     if (!GetOutcomeChannel().IsEmpty() || !input)
       return;
@@ -234,7 +232,6 @@ private:
   uint8_t m_Available = 0;  // bit i is set if answer i is available
   int m_Selected = kNone;
   float m_StickAngle = 0.0f;  // radians, clockwise from the top
-  ConversationLooks m_Looks;
 };
 
 constexpr std::array<DialogChoice::Answer, HudConversation::kChoiceCount> DialogChoice::kAnswers{

@@ -1,4 +1,5 @@
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/Cutscenes/NodeClass.h"
 #include "Game/GUI/GameModeManager.h"
@@ -18,7 +19,8 @@ class SaveGameNode : public Node
 public:
   void OnEnd() override
   {
-    if (GetCurrentGameMode<BenchmarkMode>())
+    const Avatar* avatar = VaelGame::Get()->m_Avatar;
+    if (GetCurrentGameMode<BenchmarkMode>() || (avatar && !avatar->IsAlive()))  // the game of a dead player isn't saved
       return;
     GameGlobals& globals = *GetGameGlobals();
     globals.m_SavesThisLevel = 0;
