@@ -21,8 +21,7 @@ public:
   // Gives the enemy his brain back. Returns false if the cutscene doesn't have him.
   bool ReleaseEntity(VisBaseEntity_cl* entity);
   void UpdateGuardPostAtEnd(Enemy& enemy);  // the enemy will guard the place where the cutscene leaves him
-  const EntitySet& GetCapturedEnemies() const { return m_Captured; }
-  Enemy* GetActingEnemy() const;  // the enemy that the cutscene was spawned for, or null
+  Enemy* GetActingEnemy() const;            // the enemy that the cutscene was spawned for, or null
   void SetActingEnemy(Enemy* enemy);
 
   // Called by the cutscene

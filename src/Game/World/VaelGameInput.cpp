@@ -69,8 +69,7 @@ void VaelGame::ControlAvatar(Avatar& avatar, bool takesMovement)
   const bool holdsForDrain = GetGameGlobals()->GetSettings().GetBool("Gameplay.HoldKeyForDrain");
   if (holdsForDrain && m_InputMap->GetTriggerState(kTrigger_KillHeld) == 0.0f && GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
-  if (!IsBlocked(BlockKind::Borders))  // in a talk, the same controls choose an answer
-    SelectSkillOnInput(avatar);
+  SelectSkillOnInput(avatar);
 }
 
 void VaelGame::SelectSkillOnInput(Avatar& avatar)

@@ -36,7 +36,6 @@ TEST_F(CutsceneActorsTest, WaitsForAGuardAndGivesHimHisBrainBack)
   RunFrames(4);
   EXPECT_TRUE(cutscene.IsFlagSet("begun"));
   EXPECT_TRUE(HoldsBill());
-  EXPECT_TRUE(cutscene.GetActors().GetCapturedEnemies().Contains(&GetGuard("bill")));
   RunSeconds(0.7f);
   EXPECT_FALSE(cutscene.IsRunning());
   EXPECT_FALSE(HoldsBill());

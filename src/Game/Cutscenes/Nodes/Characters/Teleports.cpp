@@ -356,7 +356,7 @@ public:
         "FixedAnimationDuration", "0",
         "Set the duration of an animation to a fixed value (0 means original animation duration)");
   }
-  void GetOutcomeChannels(std::vector<VString>& channels) override { channels.insert(channels.end(), {"kill", kFree}); }
+  void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("kill"); }
   void OnStart() override
   {
     m_Step = Step::Vanish;
@@ -384,7 +384,6 @@ public:
   void OnEnd() override
   {
     g_Callbacks.OnAnimationFinished.DeregisterCallback(&m_Pose);
-    g_Callbacks.OnAnimationEvent.DeregisterCallback(&m_Events);
     Avatar* avatar = VaelGame::Get()->m_Avatar;
     if (!avatar)
       return;
@@ -404,8 +403,6 @@ protected:
   void Begin() override { GetCutscene()->GetLocks().PrepareAvatar(true); }
 
 private:
-  static constexpr const char* kFree = "Free";  // event of the clip from which on the player may move
-
   enum class Step : int32_t
   {
     Vanish,
@@ -430,8 +427,6 @@ private:
       case Step::Fly:
         return !IsVanishing(avatar) && Place(avatar) ? StartPose(avatar) : Step::Fly;
       case Step::Pose:
-        if (std::erase(m_Events.m_Names, kFree) > 0)
-          EmitChannel(kFree);
         if (!m_Pose.IsOver())
           return Step::Pose;
         if (!m_TeleportsToIdle)
@@ -493,11 +488,7 @@ private:
     if (m_EffectName.IsEmpty())
       return Step::Done;
     if (m_Block)
-    {
-      m_Events.m_Names.clear();
       g_Callbacks.OnAnimationFinished.RegisterCallback(&m_Pose);
-      g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
-    }
     PlayStartPose(*this, m_Pose, avatar, m_EffectName, m_Duration);
     EmitChannel("kill");
     return m_Block ? Step::Pose : Step::Done;
@@ -513,6 +504,5 @@ private:
 
   Step m_Step = Step::Done;
   NodeAnimationPlayback m_Pose;
-  AnimationEventRecorder m_Events;
 };
 V_DEFINE_NODE(TeleportIntoPoseNode, PreCacheNode);

@@ -298,7 +298,7 @@ private:
     constexpr int kStatistic_MuseumFast = 33;
     constexpr float kFastTime = 1200.0f;  // seconds
     const bool wasHostile = ConditionManager::GetSceneConditionManager()->IsFlagSet("AchievementScene_WasHostile");
-    if (!wasHostile && !scene.ContainsI("Sanctuary") && !scene.Contains("Tutorial"))
+    if (!wasHostile && !scene.Contains("Sanctuary") && !scene.Contains("Tutorial"))
       GetAchievementTracker().SetStat(kStatistic_Unnoticed, 1);
     if (scene.Contains("Museum") && GetGameGlobals()->m_LevelTime < kFastTime)
       GetAchievementTracker().IncrementStat(kStatistic_MuseumFast);
