@@ -233,7 +233,6 @@ private:
   void UpdateTeleport();
   hkvVec3 FindPlaceOnWayBack() const;
   void FinishTeleport(bool atTarget);  // with false, the avatar appears where it is now, or near there
-  const Enemy* FindNeighbour() const;
 
   // AvatarDamage.cpp
   void ReleaseFromFreeze();

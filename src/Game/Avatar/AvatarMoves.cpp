@@ -3,10 +3,7 @@
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/PhysicsModule.h"
-#include "Game/AI/AIUtil.h"
 #include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Enemy/EnemyRange.h"
-#include "Game/AI/IAIInstance.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/App/SoundEvents.h"
@@ -24,7 +21,6 @@
 namespace
 {
 constexpr CameraBlend kDragBlend{0.9f, 0.9f, 0.9f, 0.5f};
-constexpr hkvVec3 kChest(0.0f, 0.0f, 120.0f);
 }
 
 // Dragging
@@ -281,29 +277,6 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
   return m_vTeleportStart;
 }
 
-// Returns true for an opponent in sight who stands beside the end of a leap, or who attacks and is nearer than before.
-static bool IsLeapTo(const Enemy& enemy, const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kBeside = 250.0f, kFewSteps = 500.0f;
-  const hkvVec3& place = enemy.GetPosition();
-  const bool isAttacked =
-      enemy.GetAI() && enemy.GetAI()->IsHostile() && place.GetDistanceTo(end) < place.GetDistanceTo(start);
-  return enemy.IsOpponent() && place.GetDistanceTo(end) < (isAttacked ? kFewSteps : kBeside) &&
-         AITraceLine(end + kChest, place + kChest, nullptr, kCollisionMask_Geometry);
-}
-
-// Returns the nearest opponent at the end of the leap, or null.
-const Enemy* Avatar::FindNeighbour() const
-{
-  const auto getDistance = [this](const Enemy& enemy) { return enemy.GetPosition().GetDistanceTo(m_vTeleportTarget); };
-  const Enemy* neighbour = nullptr;
-  for (const Enemy& enemy : EnemyRange())
-    if ((!neighbour || getDistance(enemy) < getDistance(*neighbour)) &&
-        IsLeapTo(enemy, m_vTeleportStart, m_vTeleportTarget))
-      neighbour = &enemy;
-  return neighbour;
-}
-
 void Avatar::FinishTeleport(bool atTarget)
 {
   const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
@@ -316,12 +289,7 @@ void Avatar::FinishTeleport(bool atTarget)
   GetCamera().SwitchModeWithTarget(this, kCameraMode_Walk);
   g_Callbacks.OnTeleportFinished.TriggerCallbacks();
   if (m_eMoveState == AvatarMoveState::Normal)
-  {
-    if (GetMoveType() != MOVE_SNEAK)  // the clip ends upright, as if he no longer sneaked
-      PlayAnimationByName("pla_teleport_out");
-    if (const Enemy* neighbour = FindNeighbour())  // otherwise, he would look at the wall behind his opponent
-      SetDirection(Flatten(neighbour->GetPosition() - GetPosition()));
-  }
+    PlayAnimationByName("pla_teleport_out");
   const auto* leap = static_cast<const ShadowLeapSkill*>(GetSkillManager().GetSkill("shadow_leap"));
   if (leap && !wasDash && m_eMoveState != AvatarMoveState::OnLedge)
     leap->EmitLandingNoise();
