@@ -206,7 +206,6 @@ private:
   // AvatarMovement.cpp
   bool CanMove() const;
   void MoveNormally();
-  bool IsNearingDraggedBody() const;
   void MoveInCover();
   void HangOnLedge();
   void ApplySneakSpeeds(float slowFactor, float fastFactor, float runFactor);

@@ -4,8 +4,6 @@
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CharacterController.h"
 #include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Render/RenderContext.h"
-#include "Engine/Scene/Camera.h"
 #include "Game/AI/AITypes.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/App/SoundEvents.h"
@@ -36,32 +34,12 @@ static int GetCoverCameraMode(float sideSign)
 
 // Entering and leaving cover
 
-// Returns true if the avatar is to look to the right along the wall: towards its nearer end, past which the player sees
-// what is behind it, or else where the player looks.
-static bool IsRightSideBetter(const CoverCandidate& cover)
-{
-  constexpr float kToWall = 35.0f, kRadius = 10.0f, kStep = 25.0f, kFarthest = 300.0f;
-  constexpr hkvVec3 kHips(0.0f, 0.0f, 50.0f);
-  const hkvVec3 left = GetCoverSide(cover.wallNormal);
-  const hkvVec3 inWall = cover.target - cover.wallNormal * kToWall + kHips;
-  for (float distance = kStep; distance <= kFarthest; distance += kStep)
-  {
-    const bool endsLeft = IsCoverSphereFree(inWall + left * distance, kRadius);
-    const bool endsRight = IsCoverSphereFree(inWall - left * distance, kRadius);
-    if (endsLeft != endsRight)
-      return endsRight;
-    if (endsLeft)
-      break;
-  }
-  return GetMainCamera()->GetDirection().Dot(left) <= 0.0f;
-}
-
 bool Avatar::StartCoverMove(const CoverCandidate& target, bool dash)
 {
   if (m_bTeleporting || !target.isValid)
     return false;
   m_CoverTarget = target;
-  m_iCoverSide = (dash ? IsRightSideBetter(target) : GetSelectionManager()->GetCoverSide()) ? 0 : 1;
+  m_iCoverSide = GetSelectionManager()->GetCoverSide() ? 0 : 1;
   m_fCoverSideSign = m_iCoverSide == 0 ? 1.0f : -1.0f;
   m_iCoverApproachKind = GetMoveType() == MOVE_NORMAL || GetMoveType() == MOVE_HUMAN ? 0 : 1;
   ForceState(GetState(m_iCoverSide == 0 ? BodyState::StandCoverRight : BodyState::StandCoverLeft));

@@ -1,7 +1,5 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/IAIInstance.h"
 #include "Game/App/MathHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
@@ -59,13 +57,6 @@ void Avatar::HandleMoveInput(float right, float forward)
   UpdateCameraModeForSpeed(IsSteererBusy() ? 1.0f : m_vDesiredMove.GetLength());
 }
 
-// Returns whether the avatar moves towards the dragged body. That is always possible, even if the body is stuck.
-bool Avatar::IsNearingDraggedBody() const
-{
-  const GrannyEntity* body = m_pDraggedBody.Get();
-  return body && m_vDesiredMove.Dot(body->GetPosition() - GetPosition()) > 0.0f;
-}
-
 // Lets the avatar walk if the stick is pushed lightly, and run if it is pushed fully.
 void Avatar::MoveNormally()
 {
@@ -75,7 +66,7 @@ void Avatar::MoveNormally()
   const bool isWalking = m_vDesiredMove.GetLength() < fullPush || !m_bMovementEnabled;
   m_vDesiredMove = m_vDesiredMove.GetNormalized() * (isWalking ? walkShare : 1.0f);
   if (m_bDragging)
-    m_vDesiredMove *= IsNearingDraggedBody() ? m_Properties.DraggingAvatarSpeedFactor : m_fDragSpeedFactor;
+    m_vDesiredMove *= m_fDragSpeedFactor;
   m_vDesiredMove *= GetSpeedMultiplier();
   Move(m_vDesiredMove.x, m_vDesiredMove.y);
 }

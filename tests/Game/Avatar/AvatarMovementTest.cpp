@@ -98,7 +98,7 @@ TEST_F(AvatarMovementTest, DragsABodyOverAThresholdAndUpStairsWithoutThrowingIt)
   EXPECT_LT(highest, 80.0f);
 }
 
-TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBackButDoesNotHoldHimFast)
+TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBack)
 {
   for (const float side : {-200.0f, 180.0f})  // the walls of a pen that the body can't leave
     m_Scenery.AddSolidBox({-500, side, 0}, {-260, side + 20, 150});
@@ -111,11 +111,6 @@ TEST_F(AvatarMovementTest, ABodyThatIsCaughtHoldsHimBackButDoesNotHoldHimFast)
   Press({"CT_KB_W", "CT_KB_LSHIFT"});
   RunSeconds(2.0f);
   EXPECT_LT(m_Avatar->GetPosition().x, 100.0f);
-  const float farthest = m_Avatar->GetPosition().x;
-  Release({"CT_KB_W"});
-  Press({"CT_KB_S"});
-  RunSeconds(1.0f);
-  EXPECT_LT(m_Avatar->GetPosition().x, farthest - 50.0f);
 }
 
 // The avatar is invisible while it drags a body or the camera is zoomed, but its death must be visible.

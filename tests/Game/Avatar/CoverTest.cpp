@@ -85,13 +85,6 @@ TEST_F(CoverTest, TheInputThatLeadsRoundACornerDoesNotLeadBack)
   }
 }
 
-TEST_F(CoverTest, HeLooksPastTheNearerEndOfTheWall)
-{
-  m_Scenery.AddSolidBox({-300, 100, 0}, {60, 190, 110});
-  TakeCover();
-  EXPECT_GT(m_Avatar->GetDirection().x, 0.9f);
-}
-
 TEST_F(CoverTest, AGameLoadedInCoverShowsItLikeBefore)
 {
   m_Scenery.AddSolidBox({-110, 100, 0}, {110, 190, 110});
