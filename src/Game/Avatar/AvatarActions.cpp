@@ -23,7 +23,6 @@
 namespace
 {
 constexpr const char* kOpenDoorClip = "pla_open_door_01";
-constexpr const char* kOpenDoorSneakClip = "pla_open_door_01_sneak";
 constexpr float kDrainHoldTime = 0.5f;  // seconds
 // Marks a press that has had an effect, so that holding or releasing the control has none.
 constexpr float kPressIsConsumed = -FLT_MAX;
@@ -54,7 +53,7 @@ bool Avatar::IsCastingRangedSkill() const
 
 bool Avatar::IsOpeningDoor() const
 {
-  return IsPlayingOneShotNamed(kOpenDoorClip) || IsPlayingOneShotNamed(kOpenDoorSneakClip);
+  return IsPlayingOneShotNamed(kOpenDoorClip);
 }
 
 bool Avatar::IsFree() const
@@ -292,7 +291,7 @@ void Avatar::OnZoomTogglePressed()
 
 void Avatar::PlayOpenDoor(VaelDoor& door)
 {
-  AnimPlayRequest request(IsSneaking() ? kOpenDoorSneakClip : kOpenDoorClip);
+  AnimPlayRequest request(kOpenDoorClip);
   request.m_vTargetPosition = GetPosition();
   request.m_vTargetDirection = Flatten(door.GetBoundingBox().GetCenter() - GetPosition());
   PlayAnimation(request);
