@@ -92,7 +92,6 @@ void CameraMode::Advance(const CameraBlend& blend, float seconds)
   if (const VisContextCamera_cl* camera = GetMainCamera())
     m_CameraPosition = camera->GetPosition();
 
-  m_FrameSeconds = seconds;
   m_IsStepping = true;
   for (float rest = seconds; rest > 0.0f;)
   {

@@ -76,7 +76,6 @@ protected:
   float m_MouseSmoothingFactor;  // fraction of a mouse movement that is smoothed
   float m_MouseSmoothingTime;    // seconds
   bool m_IsStepping = false;
-  float m_FrameSeconds = 0.0f;
 
 private:
   VWeakPtr<VisObject3D_cl> m_Target;

@@ -233,11 +233,10 @@ void OrbitCameraMode::TurnByMouse(float factorX, float factorY)
 
 void OrbitCameraMode::TurnByStick(float factorX, float factorY, float seconds)
 {
-  constexpr float kLongestFrame = 0.1f;  // seconds; the player can't know that a longer one turns the view further
   VaelInputMap* input = GetInputMap();
   if (!input)
     return;
-  const float degrees = kDegreesPerInput * seconds * std::min(kLongestFrame / m_FrameSeconds, 1.0f);
+  const float degrees = kDegreesPerInput * seconds;
   m_Wanted.yaw += input->GetTriggerState(kTrigger_LookX) * -degrees * factorX;
   m_Wanted.pitch += input->GetTriggerState(kTrigger_LookY) * degrees * factorY;
   ClampPitch();
