@@ -85,7 +85,7 @@ protected:
 private:
   void WritePair(const std::string& name)
   {
-    WriteClip({"pla_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}, {0.55f, "Free"}}, hkvVec3(-60, 0, 0)});
+    WriteClip({"pla_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}, {0.8f, "Free"}}, hkvVec3(-60, 0, 0)});
     WriteClip({"foe_" + name, 1.0f, {}, 0.0f, {{0.5f, "Hit"}}, hkvVec3()});
   }
   static VString ReadTakedowns()
@@ -246,7 +246,7 @@ TEST_F(InstantKillTest, AnArmouredGuardCanOnlyBeStruckFromBehindAndWhereThereIsR
 }
 
 // In a fight, somebody else may strike at the avatar meanwhile.
-TEST_F(InstantKillTest, ThePlayerCanWalkOnWhileTheVictimFalls)
+TEST_F(InstantKillTest, ATakedownEndsWhenThePlayerCanWalkOn)
 {
   LoadKills("kill_punch_01,Kill,AROUND\n");
   StartKill(KillType_Kill);
@@ -255,11 +255,9 @@ TEST_F(InstantKillTest, ThePlayerCanWalkOnWhileTheVictimFalls)
   EXPECT_FALSE(m_Avatar->GetController()->IsGravityEnabled());
   while (GetGame().IsBlocked(BlockKind::Input))
     RunFrames();
-  RunFrames();
-  EXPECT_TRUE(GetInstantKillManager().IsRunning());
-  EXPECT_TRUE(m_Bill->IsActive());
+  RunSeconds(0.1f);
+  EXPECT_FALSE(GetInstantKillManager().IsRunning());
   EXPECT_TRUE(m_Avatar->GetController()->IsGravityEnabled());
-  RunSeconds(1.0f);
   EXPECT_FALSE(m_Bill->IsActive());
   EXPECT_EQ(m_Avatar->m_Experience.XP, kKillXP);
 }
@@ -346,7 +344,7 @@ TEST_F(InstantKillTest, TheStickTurnsTheViewAsFarAsUsual)
     EXPECT_NEAR(std::remainder(start - getYaw(), 360.0f), stick * kPush * kDegreesPerSecond, 10.0f);
     ASSERT_TRUE(GetInstantKillManager().m_pCurrentKill);
     GetInstantKillManager().m_pCurrentKill->m_pCutscene->Cancel();
-    RunFrames();
+    RunSeconds(0.5f);
   }
 }
 
@@ -381,13 +379,11 @@ TEST_F(InstantKillTest, TheDrinkIsOverWhenThePlayerCanWalkOn)
   EXPECT_TRUE(GetInstantKillManager().IsDraining());
   while (GetGame().IsBlocked(BlockKind::Input))
     RunFrames();
-  RunFrames();
-  EXPECT_TRUE(GetInstantKillManager().IsRunning());
-  EXPECT_FALSE(GetInstantKillManager().IsDraining());  // otherwise, a click would break off the drink, and do nothing else
+  RunSeconds(0.1f);
+  EXPECT_FALSE(GetInstantKillManager().IsRunning());
   m_Avatar->Stun(1.0f, 1.0f);
   RunFrames(2);
   EXPECT_TRUE(GetGame().IsBlocked(BlockKind::Input));
-  RunSeconds(2.0f);
   EXPECT_EQ(m_Bill->GetState(), kEnemyState_Dead);
   EXPECT_EQ(m_Avatar->m_Experience.XP, kKillXP);
 }
