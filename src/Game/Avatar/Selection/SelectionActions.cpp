@@ -93,7 +93,7 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
   const uint32_t actions = chosen.actions & requested;
   VisTypedEngineObject_cl* object = chosen.object.Get();
   const bool lacksPrompt = actions & kKillPressActions && object != m_Highlighted.object.Get();
-  if (m_Avatar->IsDragging() || GetInstantKillManager().NeedsAvatar() || actions == 0 || lacksPrompt)
+  if (m_Avatar->IsDragging() || GetInstantKillManager().IsRunning() || actions == 0 || lacksPrompt)
     return false;
   if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)
   {

@@ -101,15 +101,11 @@ void SelectionManager::ComputeScore(SelectionCandidate& candidate)
   candidate.score = distance * distance * candidate.depth;
 }
 
-// The occlusion query of an object beside or below the camera may succeed although the player doesn't see it.
 bool SelectionManager::GetObjectProject2D(SelectionCandidate& candidate) const
 {
   const VProfilingScope profiling(g_SelectionProfiling.project);
   if (!GetObjectPosition(candidate) ||
       !ProjectToScreen(candidate.position, candidate.screenX, candidate.screenY, candidate.depth))
-    return false;
-  constexpr uint32_t kThings = UsableActionType::Door | UsableActionType::Trigger | UsableActionType::Overwrite;
-  if (candidate.actions & kThings && !IsOnScreen(candidate.screenX, candidate.screenY, 0.0f))
     return false;
   ComputeScore(candidate);
   return true;
@@ -199,19 +195,11 @@ uint32_t SelectionManager::GetOverwrittenActions(const InteractionOverwrite& ove
   return actions != 0 && !overwrite.OverwriteIcon.IsEmpty() ? actions | UsableActionType::Overwrite : actions;
 }
 
-bool SelectionManager::IsUntouchable(const VisTypedEngineObject_cl* object)
-{
-  const auto* enemy = VCast<Enemy>(object);
-  return enemy && enemy->IsUntouchable();
-}
-
 uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) const
 {
   const bool isAscended = enemy.GetMesh() && VString(enemy.GetMesh()->GetFilename()).Contains("char_ascension");
-  if (!enemy.m_IsSelectable || IsUntouchable(&enemy) || isAscended)
+  if (!enemy.m_IsSelectable || enemy.IsUntouchable() || isAscended)
     return 0;
-  if (GetInstantKillManager().IsRunning())  // the last victim is still falling
-    return CanDrag(enemy, distance) ? UsableActionType::Drag : 0;
   uint32_t actions = 0;
   if (CanUseSkill("instant_kill", &enemy, distance) && CanStrikeFromHere(enemy))
     actions |= UsableActionType::Kill;
@@ -235,16 +223,6 @@ bool SelectionManager::CanDrag(const Enemy& enemy, float distance) const
          m_Avatar->m_eMoveState == AvatarMoveState::Normal && m_Avatar->m_Permissions.SkillDragcorpse == 1;
 }
 
-// True for a low wall that the avatar can't climb over here, because something stands right behind it. The player leaps
-// to the ground behind it instead, which he sees.
-bool SelectionManager::IsWallBlocked(const VaelLedge::ClimbPositions& places) const
-{
-  constexpr float kLow = 100.0f;  // difference in height between the two sides
-  constexpr float kRadiusScale = 0.9f;
-  return std::abs(places.jumpOver.z - m_Avatar->GetPosition().z) < kLow &&
-         VaelGame::Get()->GetCoverFinder().TestCapsule(places.jumpOver, false, false, kRadiusScale) > 0;
-}
-
 uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position)
 {
   constexpr float kBorder = 0.1f;  // fraction of the picture; ledges this close to its edge can't be selected
@@ -253,7 +231,7 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
   const bool isFree = m_Avatar->m_eMoveState == AvatarMoveState::Normal || m_Avatar->IsInCover();
   VaelLedge::ClimbPositions places;
   if (!leap || !leap->CanUseOn(nullptr, distance) || !isFree || m_Avatar->m_Permissions.SkillLedge != 1 ||
-      !FindPlaceOnLedge(ledge, places) || IsWallBlocked(places))
+      !FindPlaceOnLedge(ledge, places))
     return 0;
   position = places.ledgePoint;
   float x = 0.0f, y = 0.0f, depth = 0.0f;
@@ -266,13 +244,10 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
 
 // The target of a leap, a dash or a lure
 
-// Only marks a place that the player can reach with a click. That excludes floor below the edge of the picture, and
-// moments when the avatar can't act, for example while he opens a door.
+// The mark of a place vanishes with the place at the edge of the picture.
 void SelectionManager::UpdateTeleportTarget()
 {
   const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
-  if (!m_Avatar->CanAct())
-    return m_Markers->ClearTarget(m_Time);
   if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsAimingLeap())
   {
     CoverCandidate ledge;

@@ -1,6 +1,3 @@
-#include "Engine/Render/RenderContext.h"
-#include "Engine/Scene/Camera.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -50,8 +47,7 @@ void SelectionManager::UpdateHighlight()
       BuildPrompt(skill, texts);
     Highlight(*chosen, texts);
   }
-  else if (m_Prompt->IsOpen() &&
-           (m_Time >= m_LastChosenTime + fadeOutTime || IsUntouchable(m_Highlighted.object.Get())))
+  else if (m_Prompt->IsOpen() && m_Time >= m_LastChosenTime + fadeOutTime)
     ClearHighlight();
   PlacePrompt();
 
@@ -64,8 +60,7 @@ bool SelectionManager::IsHighlightBlocked() const
 {
   const VaelGame& game = *VaelGame::Get();
   return m_Avatar->GetSkillManager().IsSkillActive("vampiric_vision") || !m_Avatar->CanAct() ||
-         GetInstantKillManager().NeedsAvatar() || game.IsBlocked(BlockKind::Gui) ||
-         game.IsBlocked(BlockKind::AvatarMood);
+         GetInstantKillManager().IsRunning() || game.IsBlocked(BlockKind::Gui) || game.IsBlocked(BlockKind::AvatarMood);
 }
 
 // Returns the best candidate that has a prompt. The targets of some skills have none, and must hide no other prompt.
@@ -124,19 +119,6 @@ void SelectionManager::ClearHighlight(VisTypedEngineObject_cl* object)
     Outline(nullptr);
 }
 
-// Returns the x coordinate for the prompt of a thing: right beside the avatar if he stands before it, and if the thing
-// is wide enough to be seen there.
-static float GetUncoveredX(const hkvAlignedBBox& thing, float x, float y)
-{
-  const hkvVec3 extent = thing.GetExtent();
-  const hkvVec3 toEdge = GetRightOfView() * (std::max(extent.x, extent.y) * 0.5f);
-  const std::optional<float> besideAvatar = FindXBesideAvatar(x, y);
-  float edgeX = 0.0f, edgeY = 0.0f, depth = 0.0f;
-  const bool hasRoom =
-      besideAvatar && ProjectToScreen(thing.GetCenter() + toEdge, edgeX, edgeY, depth) && *besideAvatar < edgeX;
-  return hasRoom ? *besideAvatar : x;
-}
-
 // Places the prompt. When its object is no longer chosen, it fades out at its last place.
 void SelectionManager::PlacePrompt()
 {
@@ -147,11 +129,8 @@ void SelectionManager::PlacePrompt()
   const float fadeIn = std::min(1.0f, (m_Time - m_HighlightTime) / constants.iconFadeInTimeInSeconds);
   const float fadeOut = std::min(1.0f, (m_Time - m_LastChosenTime) / constants.iconFadeOutTimeInSeconds);
   float x = 0.0f, y = 0.0f, depth = 0.0f;
-  const auto* thing = VCast<VisBaseEntity_cl>(m_Highlighted.object.Get());
-  const bool isOpponent = VCast<Enemy>(m_Highlighted.object.Get()) != nullptr;
   if (ProjectToScreen(GetPromptAnchor(), x, y, depth))
-    m_Prompt->Place(!thing || isOpponent ? x : GetUncoveredX(thing->GetBoundingBox(), x, y), y, depth,
-                    std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
+    m_Prompt->Place(x, y, depth, std::clamp((1.0f - fadeOut) * fadeIn, 0.0f, 1.0f));
   else
     ClearHighlight();
 }

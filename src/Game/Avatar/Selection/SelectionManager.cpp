@@ -191,22 +191,15 @@ bool SelectionManager::FitsEmptySlot(const SelectionCandidate& candidate) const
   return false;
 }
 
-// True if the entity has the prompt, and nothing but the avatar's own body can hide it from the player.
-bool SelectionManager::IsOnlyBehindAvatar(const SelectionCandidate& candidate) const
-{
-  return candidate.object.Get() == m_Highlighted.object.Get() &&
-         FindXBesideAvatar(candidate.screenX, candidate.screenY) && !IsBlockedFromCamera(candidate.position);
-}
-
 // Puts an entity into the slots. An enemy must have been visible for a moment; otherwise the choice would flicker.
 void SelectionManager::ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity)
 {
   constexpr float kTimeToShowEnemy = 0.08f;  // seconds
   const bool fits = FitsEmptySlot(candidate);
   auto* enemy = VCast<Enemy>(&entity);
-  if ((!fits && !enemy) || IsUntouchable(&entity))  // he may have begun to vanish since the last frame
+  if (!fits && !enemy)
     return;
-  const bool isVisible = WasVisibleLastFrame(entity) || IsOnlyBehindAvatar(candidate);
+  const bool isVisible = WasVisibleLastFrame(entity);
   if (enemy && !isVisible)
     enemy->m_VisibleTime = 0.0f;
   if (!fits)

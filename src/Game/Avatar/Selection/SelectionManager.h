@@ -83,7 +83,6 @@ private:
   bool GetUsableActionType(SelectionCandidate& candidate);
   uint32_t GetActions(const VisTypedEngineObject_cl& object, float distance, hkvVec3& position);
   uint32_t GetOverwrittenActions(const InteractionOverwrite& overwrite, float distance) const;
-  static bool IsUntouchable(const VisTypedEngineObject_cl* object);
   uint32_t GetEnemyActions(const Enemy& enemy, float distance) const;
   uint32_t GetLedgeActions(const VaelLedge& ledge, float distance, hkvVec3& position);
   bool CanDrag(const Enemy& enemy, float distance) const;
@@ -93,7 +92,6 @@ private:
   bool GetObjectPosition(SelectionCandidate& candidate) const;
   bool GetObjectProject2D(SelectionCandidate& candidate) const;
   static void ComputeScore(SelectionCandidate& candidate);
-  bool IsWallBlocked(const VaelLedge::ClimbPositions& places) const;
   bool FindPlaceOnLedge(const VaelLedge& ledge, VaelLedge::ClimbPositions& places) const;
   void UpdateTeleportTarget();
   uint32_t GetTargetFlags(const CoverCandidate& target) const;
@@ -103,7 +101,6 @@ private:
   void ChooseEntity(const SelectionCandidate& candidate, VisBaseEntity_cl& entity);
   void ChooseLedge(const SelectionCandidate& candidate, const VaelLedge& ledge);
   bool FitsEmptySlot(const SelectionCandidate& candidate) const;
-  bool IsOnlyBehindAvatar(const SelectionCandidate& candidate) const;
   void ResolveKeyConflict();
   void OfferTeleportTarget();
   void RequestOcclusionQueries() const;

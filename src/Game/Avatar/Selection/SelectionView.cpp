@@ -4,12 +4,9 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
-#include "Engine/Scene/Entity.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Rendering/InferredRenderingSystem.h"
 #include "Game/Rendering/RenderSetup.h"
-#include "Game/World/VaelGame.h"
 
 static const VisRenderContext_cl& GetSelectionView()
 {
@@ -53,24 +50,4 @@ bool IsBlockedFromCamera(const hkvVec3& point)
       ->GetNxScene()
       ->raycastClosestShape(GetMainCamera()->GetPosition(), point, {.mask = kCollisionMask_Selection})
       .has_value();
-}
-
-hkvVec3 GetRightOfView()
-{
-  const hkvVec3 ahead = Flatten(GetSelectionView().GetCamera()->GetDirection()).GetNormalized();
-  return {ahead.y, -ahead.x, 0.0f};
-}
-
-std::optional<float> FindXBesideAvatar(float x, float y)
-{
-  constexpr float kHalfWidth = 40.0f;
-  const hkvAlignedBBox& body = VaelGame::Get()->m_Avatar->GetBoundingBox();
-  const hkvVec3 side = GetRightOfView() * kHalfWidth, toHead(0.0f, 0.0f, body.GetExtent().z * 0.5f);
-  hkvVec2 left, right, head;
-  float depth = 0.0f;
-  const bool isCovered = ProjectToScreen(body.GetCenter() - side, left.x, left.y, depth) &&
-                         ProjectToScreen(body.GetCenter() + side, right.x, right.y, depth) &&
-                         ProjectToScreen(body.GetCenter() + toHead, head.x, head.y, depth) && x > left.x &&
-                         x < right.x && y > head.y;
-  return isCovered ? std::optional(right.x) : std::nullopt;
 }

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <optional>
-
-struct hkvAlignedBBox;
 struct hkvVec2;
 struct hkvVec3;
 
@@ -13,6 +10,3 @@ float GetSquaredDistanceToScreenCenter(float x, float y);
 bool IsOnScreen(float x, float y, float border);  // the border is a fraction of the picture's size
 bool IsInPicture(const hkvVec3& point);
 bool IsBlockedFromCamera(const hkvVec3& point);
-hkvVec3 GetRightOfView();  // horizontal, in the world
-// Returns the x coordinate right beside the avatar if his body covers that point of the picture.
-std::optional<float> FindXBesideAvatar(float x, float y);

@@ -3,7 +3,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
-#include "Game/AI/Enemy/GuardsLeft.h"
 #include "Game/App/GameConstants.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/Avatar/Avatar.h"
@@ -151,14 +150,6 @@ void TargetMarkers::ShowTargetMarker(Kind kind, const hkvVec3& position, const h
   ShowEffect(*marker.effect, alpha);
 }
 
-// Far icons are enlarged, so that they can still be read.
-static float GetIconScale(const hkvVec3& position)
-{
-  constexpr float kFullSizeDistance = 350.0f;
-  const hkvVec3& camera = VaelGame::Get()->GetCameraManager().GetActiveModePosition();
-  return std::max(1.0f, position.GetDistanceTo(camera) / kFullSizeDistance);
-}
-
 // Shows an icon that is turned towards the camera.
 void TargetMarkers::ShowFacingMarker(Kind kind, const hkvVec3& position, float alpha)
 {
@@ -167,7 +158,6 @@ void TargetMarkers::ShowFacingMarker(Kind kind, const hkvVec3& position, float a
     return;
   effect->SetPosition(position);
   effect->SetDirection(position - VaelGame::Get()->GetCameraManager().GetActiveModePosition());
-  effect->SetScaling(GetIconScale(position));
   ShowEffect(*effect, alpha);
 }
 
@@ -184,7 +174,7 @@ void TargetMarkers::ShowNotice(int notice, const hkvVec3& position, float alpha)
       continue;
     }
     ShowFacingMarker(kind, position + hkvVec3(0.0f, 0.0f, height), alpha);
-    height += kIconSpacing * GetIconScale(position);
+    height += kIconSpacing;
   }
 }
 
@@ -258,8 +248,6 @@ void TargetMarkers::ShowOtherwise(Avatar& avatar, NoticePreview& preview, float 
 void TargetMarkers::ShowLure(float alpha)
 {
   constexpr hkvVec3 kAboveBeacon(0.0f, 0.0f, 80.0f);
-  if (CountGuardsLeft() == 0)  // a gift in hand means nothing in a quiet talk
-    return SetAlpha(0.0f);
   ShowTargetMarker(kMarker_LureBeacon, m_Target.target, nullptr, alpha);
   if (m_WouldEnemyReactToLure || !m_IsLureBlinkVisible)
     Hide(kMarker_LureUnheard);

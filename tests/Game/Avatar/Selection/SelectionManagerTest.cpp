@@ -75,9 +75,6 @@ TEST_F(SelectionManagerTest, OffersWhatIsNearAndInTheMiddleOfTheView)
   aside->VaelTriggerEnabled = false;
   RunSeconds(0.3f);
   EXPECT_EQ(GetChoice(), nullptr) << "it has faded out";
-
-  Spawn<VaelTrigger>({-150, 0, 0});
-  EXPECT_EQ(GetChoice(), nullptr) << "it is below the picture";
 }
 
 TEST_F(SelectionManagerTest, OneKeyOpensDoorsAndThrowsSwitches)
@@ -266,18 +263,6 @@ TEST_F(SelectionManagerTest, ForgetsAnObjectThatVanishesWhileItIsChosen)
   EXPECT_FALSE(GetSelection().PerformAction(kKillPressActions));
   RunSeconds(0.5f);
   EXPECT_EQ(GetChoice(), nullptr);
-  EXPECT_EQ(GetTextsOnScreen(), "");
-}
-
-TEST_F(SelectionManagerTest, ThePromptOnAnEnemyEndsWhenHeBeginsToVanish)
-{
-  auto* boss = Spawn<Enemy>({200, 0, 0});
-  boss->AddComponent(new InteractionOverwrite);
-  RunFrames(4);
-  EXPECT_EQ(GetChoice(), boss);
-  boss->m_IsBeaming = true;
-  RunFrames();
-  EXPECT_EQ(GetSelection().GetHighlightedObject(), nullptr);
   EXPECT_EQ(GetTextsOnScreen(), "");
 }
 
