@@ -40,12 +40,6 @@ bool AvatarHealth::UpdateVampiricRegeneration(float seconds)
   return m_fRegenerationTimeLeft <= 0.0f;
 }
 
-bool AvatarHealth::WillCloseWounds() const
-{
-  constexpr float kScratch = 1.0f;  // hit points; not worth a second drop of blood
-  return m_fRegenerationTimeLeft > 0.0f && m_fDamageTaken - m_fRegenerationRate * m_fRegenerationTimeLeft < kScratch;
-}
-
 void AvatarHealth::ExchangeState()
 {
   for (float* value : {&m_fDamageTaken, &m_fTimeSinceHit, &m_fDotDamage, &m_fDotTimeLeft, &m_fDotDuration,

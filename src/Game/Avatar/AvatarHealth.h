@@ -9,7 +9,6 @@ struct AvatarHealth
   void Heal(float hitPoints);
   void StartVampiricRegeneration(float seconds);   // heals all wounds within the given time
   bool UpdateVampiricRegeneration(float seconds);  // returns true in the frame in which the regeneration ends
-  bool WillCloseWounds() const;                    // the current regeneration heals all damage that has been taken
 
   void ExchangeState();  // reads or writes the current save stream
 

@@ -117,9 +117,7 @@ bool VampiricRegenerationSkill::IsAvailable() const
 
 bool VampiricRegenerationSkill::IsUsableNow() const
 {
-  const AvatarHealth& health = m_Avatar.m_Health;
-  return health.m_fDamageTaken > 0.0f && !health.WillCloseWounds() && !m_Avatar.IsBurningInUvLight() &&
-         Skill::IsUsableNow();
+  return m_Avatar.m_Health.m_fDamageTaken > 0.0f && !m_Avatar.IsBurningInUvLight() && Skill::IsUsableNow();
 }
 
 void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
@@ -238,8 +236,7 @@ void VampiricVisionSkill::Activate(VisBaseEntity_cl* /*target*/)
   m_Avatar.ApplyWorldSpeedup();
   m_fSpeedupFactor = m_Manager.GetValue("vampiric_vision_speedup_factor", 0.5f);
   AddVision<VampireVision>();
-  Skill* path = GetValue("show_path") > 0.0f ? m_Manager.GetSkill("shadow_path") : nullptr;
-  if (path && path->IsUsableNow())
+  if (Skill* path = m_Manager.GetSkill("shadow_path"); path && GetValue("show_path") > 0.0f)
     path->TryActivate(nullptr);
   if (SelectionManager* selection = GetSelectionManager())
     selection->Reset();

@@ -18,7 +18,6 @@ Skill::Skill(SkillManager& manager, const char* id, int SkillPermissions::*permi
       m_Manager(manager),
       m_Avatar(manager.GetAvatar()),
       m_LearnedFlag("skill_" + m_Id),
-      m_UsedFlag("used_" + m_Id),
       m_Permission(permission)
 {
   for (const auto& [name, value] : manager.GetValues())
@@ -112,7 +111,6 @@ bool Skill::TryActivate(VisBaseEntity_cl* target)
   if (m_fCooldownLeft > 0.0f)
     m_Avatar.RemoveBloodPoints(1);
   Activate(target);
-  GetGameGlobals()->SetFlag(m_UsedFlag.View());
   SkillActivatedData data(&g_Callbacks.OnSkillActivated, m_Id);
   g_Callbacks.OnSkillActivated.TriggerCallbacks(&data);
   m_Avatar.RemoveBloodPoints(m_iCost);

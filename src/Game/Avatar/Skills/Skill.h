@@ -63,7 +63,6 @@ protected:
 
 private:
   const VString m_LearnedFlag;
-  const VString m_UsedFlag;
   int SkillPermissions::*const m_Permission;  // null for a skill that is always allowed
 };
 

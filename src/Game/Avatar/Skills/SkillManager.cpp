@@ -8,7 +8,6 @@
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillFile.h"
 #include "Game/Avatar/Skills/SkillObjects.h"
-#include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -234,8 +233,6 @@ bool SkillManager::LearnSkill(const VString& name)
   UpdateValues();
   if (!VaelGame::Get()->m_ChallengeMode)
     RecordSpentPoints();
-  if (GUIIngame* hud = GetGUIIngame())
-    hud->m_Notices.ShowEventText("");  // may still tell of the point that has just been spent
   return true;
 }
 

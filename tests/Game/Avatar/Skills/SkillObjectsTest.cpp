@@ -108,7 +108,6 @@ TEST_F(SkillObjectsTest, RegenerationNeedsAWound)
   ASSERT_TRUE(Use("vampiric_regeneration"));
   RunSeconds(1.0f);
   EXPECT_LT(m_Avatar->m_Health.m_fDamageTaken, 21.0f);
-  EXPECT_FALSE(Use("vampiric_regeneration")) << "a second drop of blood would be wasted";
   RunSeconds(1.1f);
   EXPECT_EQ(m_Avatar->m_Health.m_fDamageTaken, 0.0f);
 
