@@ -64,8 +64,9 @@ void Avatar::ConfuseEnemiesInRadius(float radius, const hkvVec3& centre, float s
   for (Enemy& enemy : EnemyRange())
   {
     const bool isInReach = enemy.GetPosition().GetDistanceTo(centre) < radius;
-    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.CanBeConfused())
-      enemy.SetConfused(std::max(seconds, enemy.GetConfusionTime()), false);
+    if (&enemy != excluded && isInReach && enemy.IsVisible() && enemy.GetState() == kEnemyState_Normal &&
+        enemy.CanBeConfused())
+      enemy.SetConfused(seconds, false);
   }
 }
 
@@ -90,11 +91,10 @@ bool Avatar::GetStimulusRadius(AIStimulusType type, float& radius) const
 
 // Experience
 
-// Adds experience and the skill points that it yields. A negative value takes both away. A dead avatar gains nothing,
-// because scripts continue behind the death screen.
+// Adds experience and the skill points that it yields. A negative value takes both away.
 void Avatar::AddExperience(const char* noticeTextId, int xp, int extraSkillPoints, bool isBonus)
 {
-  if (VaelGame::Get()->m_ChallengeMode || !m_bAlive)
+  if (VaelGame::Get()->m_ChallengeMode)
     return;
   const TextTable& texts = GetGameGlobals()->GetTexts();
   const int perPoint = m_Experience.GetSkillPointPrice();

@@ -123,11 +123,6 @@ TEST_F(ExperienceTest, AKillPaysForWhatItsVictimKnew)
     GetKnowledge(bill).state.type = kAIStateType_Invalid;
     EXPECT_EQ(RunNode(kill), xp) << state << isLevelHostile;
   }
-  // He looks at the player, and will shoot in a moment.
-  GetKnowledge(bill).avatarAwareness = 1.0f;
-  GetAwarenessRadar()->SetAwarenessState(AwarenessRadar::Normal);
-  GetGame().GetXPSystem().RecordKillAwareness();
-  EXPECT_EQ(RunNode(kill), 65);
   GetInstantKillManager().m_pVictim = nullptr;
 }
 

@@ -108,7 +108,7 @@ void XPSystem::RecordKillAwareness()
   if (!victim)
     return;
   const IAIInstance* ai = victim->GetAI();
-  if (GetAwarenessRadar()->AreGuardsHostile() || (ai && (ai->IsHostile() || ai->IsFullyAware())))
+  if (GetAwarenessRadar()->AreGuardsHostile() || (ai && ai->IsHostile()))
     m_eKillAwareness = Hostile;
   else
     m_eKillAwareness = ai && ai->IsSuspicious() ? Suspicious : Unaware;
