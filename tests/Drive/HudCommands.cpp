@@ -10,20 +10,20 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/Hud/GUIIngame.h"
-#include "Game/GUI/Hud/HudLayout.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/SkillRingMode.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
 #include "tests/Drive/DriveConsole.h"
+#include "tests/Support/HudElements.h"
 #include "tests/Support/ScreenTexts.h"
 
 #include <algorithm>
 
 namespace
 {
-// Finds elements of the play screen that cover each other for longer than a moment.
+// Finds elements of the play screen with fixed places that cover each other for longer than a moment.
 class HudWatch : public IVisCallbackHandler_cl
 {
 public:
@@ -41,29 +41,26 @@ private:
   {
     if (!GetCurrentGameMode<PlayGameMode>() || !GetGUIIngame()->IsVisible())
       return;
-    const std::vector<HudElement> elements = GetHudElements();
     std::map<VString, float> overlaps;
-    for (size_t i = 0; i < elements.size(); ++i)
-      for (size_t j = 0; j < i; ++j)
-        if (DoOverlap(elements[i].box, elements[j].box))
-          Count(overlaps, elements[j], elements[i]);
+    for (const auto& [lower, upper] : GetHudOverlaps())
+      Count(overlaps, *lower, *upper);
     m_Overlaps = std::move(overlaps);
   }
 
-  static VString GetName(const HudElement& element)
+  static VString GetName(const VDialog& dialog)
   {
-    return VPathHelper::GetFilenameNoExt(element.dialog->GetFileName().AsChar());
+    return VPathHelper::GetFilenameNoExt(dialog.GetFileName().AsChar());
   }
-  static std::string GetTexts(const HudElement& element)
+  static std::string GetTexts(VDialog& dialog)
   {
     VString texts;
-    AppendVisibleTexts(*element.dialog, texts);
+    AppendVisibleTexts(dialog, texts);
     std::string line(texts.View().substr(0, texts.View().find_last_not_of('\n') + 1));
     std::ranges::replace(line, '\n', '/');
     return line;
   }
 
-  void Count(std::map<VString, float>& overlaps, const HudElement& lower, const HudElement& upper)
+  void Count(std::map<VString, float>& overlaps, VDialog& lower, VDialog& upper)
   {
     constexpr float kLongMoment = 0.3f;  // seconds
     const VString pair = GetName(lower) + " and " + GetName(upper);

@@ -213,30 +213,17 @@ void IVGUIContext::SetWorldAnchor(const hkvVec3& position)
   m_AnchorPosition = position;
 }
 
-// Returns the start of a range of that length around the centre. It is moved into the picture if the centre is there,
-// and leaves the picture together with the centre.
-static float KeepInPicture(float center, float length, float pictureLength)
-{
-  const float first = std::min(center, 0.0f), last = std::max(center, pictureLength) - length;
-  return std::max(std::min(center - length * 0.5f, last), first);
-}
-
 bool IVGUIContext::GetPlace(const VisRenderContext_cl& view, VGuiTransform& transform) const
 {
   transform = m_Transform;
   if (m_Anchor == Anchor::Screen)
-    transform.offset = hkvVec2(m_AnchorPosition.x, m_AnchorPosition.y) + m_AnchorOffset;
+    transform.offset = hkvVec2(m_AnchorPosition.x, m_AnchorPosition.y);
   if (m_Anchor != Anchor::World || !m_Render)
     return m_Render;
   hkvVec2 center;
-  int width = 0, height = 0;
   if (!view.Project(m_AnchorPosition, center.x, center.y))
     return false;
-  view.GetSize(width, height);
-  const hkvVec2 size = VGuiTransform{transform.scale, {}}.Apply(m_ClientSize);
-  transform.offset = hkvVec2(KeepInPicture(center.x, size.x, static_cast<float>(width)),
-                             KeepInPicture(center.y, size.y, static_cast<float>(height))) +
-                     m_AnchorOffset;
+  transform.offset = center - VGuiTransform{transform.scale, {}}.Apply(m_ClientSize) * 0.5f;
   return true;
 }
 

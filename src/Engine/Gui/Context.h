@@ -55,8 +55,6 @@ public:
   void SetScreenAnchor(const hkvVec3& position);  // pixels and depth of the point where the client origin goes
   // Centres the context on the projected point; hides it behind the camera.
   void SetWorldAnchor(const hkvVec3& position);
-  void SetAnchorOffset(hkvVec2 pixels) { m_AnchorOffset = pixels; }  // distance to the place at the anchor
-  hkvVec2 GetAnchorOffset() const { return m_AnchorOffset; }
   // Calculates where the context is drawn in that view. Returns false if it isn't drawn, because rendering is off, or
   // a world anchor lies behind the camera.
   bool GetPlace(const VisRenderContext_cl& view, VGuiTransform& transform) const;
@@ -106,7 +104,6 @@ private:
   VGuiTransform m_Transform;
   Anchor m_Anchor = Anchor::None;
   hkvVec3 m_AnchorPosition;
-  hkvVec2 m_AnchorOffset;
 
   bool m_Render = true;
   VSmartPtr<VCompiledTechnique> m_Technique;

@@ -225,14 +225,6 @@ void AwarenessRadar::ShowArrow(float awareness, VisObject3D_cl& observer)
   mask.SetColor(GetAwarenessColor(awareness));
 }
 
-std::vector<VRectanglef> AwarenessRadar::GetArrowBoxes() const
-{
-  std::vector<VRectanglef> boxes;
-  for (const Arrow& arrow : m_Arrows)
-    boxes.push_back(VRectanglef::FromSize(arrow.mask->GetMask().GetPos(), arrow.mask->GetMask().GetTargetSize()));
-  return boxes;
-}
-
 void AwarenessRadar::ShowRing()
 {
   if (IsStereo())

@@ -40,7 +40,6 @@ public:
   // True while a guard in the room of the player fights or hunts him.
   bool AreGuardsHostile() const { return m_State == Hostile; }
   float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
-  std::vector<VRectanglef> GetArrowBoxes() const;         // pixels
 
   void Render();  // called once a frame
   void SetCrosshairVisible(bool visible);

@@ -10,7 +10,6 @@
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/HudLayout.h"
 #include "Game/GUI/Modes/PdaMode.h"
 #include "Game/World/VaelGame.h"
 
@@ -114,7 +113,6 @@ void GUIIngame::Update()
     return;
   for (HudPart* part : GetParts())
     part->Update(seconds);
-  KeepHudElementsApart(seconds);
 }
 
 void GUIIngame::ShowMessageBox(const VString& textId)

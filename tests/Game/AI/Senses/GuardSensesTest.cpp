@@ -121,8 +121,8 @@ TEST_F(GuardSensesTest, AwarenessGrowsWithTheVisiblePartsOfABodyAndFadesLater)
 TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
 {
   const auto isShown = [this] {
-    Run(kFrameTime);
-    return !GetAwarenessRadar()->GetArrowBoxes().empty();
+    Run(2.0f * kFrameTime);
+    return GetAwarenessRadar()->GetLastMaximum() > 0.0f;
   };
   ShowBody(4, kBeforeIt);
   Run(0.3f);

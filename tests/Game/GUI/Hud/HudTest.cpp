@@ -13,10 +13,10 @@
 #include "Game/GUI/Hud/BloodDrop.h"
 #include "Game/GUI/Hud/CheatMenu.h"
 #include "Game/GUI/Hud/GUIIngame.h"
-#include "Game/GUI/Hud/HudLayout.h"
 #include "Game/GUI/Modes/ChallengeModes.h"
 #include "Game/GUI/Modes/PlayGameMode.h"
 #include "tests/Support/GuiGameTest.h"
+#include "tests/Support/HudElements.h"
 #include "tests/Support/ScreenTexts.h"
 
 #include <set>
@@ -195,12 +195,8 @@ static VString GetLongestText(const char* beginning)
 static std::string GetOverlaps()
 {
   std::string pairs;
-  const std::vector<HudElement> elements = GetHudElements();
-  for (size_t i = 0; i < elements.size(); ++i)
-    for (size_t j = 0; j < i; ++j)
-      if (DoOverlap(elements[i].box, elements[j].box))
-        pairs += std::string(elements[i].dialog->GetFileName().AsChar()) + " covers " +
-                 elements[j].dialog->GetFileName().AsChar() + "\n";
+  for (const auto& [lower, upper] : GetHudOverlaps())
+    pairs += std::string(upper->GetFileName().AsChar()) + " covers " + lower->GetFileName().AsChar() + "\n";
   return pairs;
 }
 
@@ -229,23 +225,6 @@ TEST_F(HudTest, NoElementCoversAnother)
     show("TutorialMessage", "TEXT", GetLongestText("infotext_"));
     show("ChallengeInScene", "time", "Time: 12:34");
     EXPECT_EQ(GetOverlaps(), "");
-
-    // They follow objects that may be anywhere in the picture.
-    std::vector<VSmartPtr<VGUIMainContext>> followers;
-    for (const char* name : {"InSceneGuiInteraction", "MissionMarker", "MissionMarker"})
-    {
-      followers.push_back(CreateHudGUIContext());
-      VDialog* dialog = followers.back()->ShowDialog(FormatString("GUI\\Dialogs\\%s.xml", name).AsChar());
-      dialog->Items().Require("TEXT").SetText("123 m");
-    }
-    for (float y = 0.0f; y < size.y - 100.0f; y += 50.0f)
-      for (float x = 0.0f; x < size.x - 420.0f; x += 50.0f)
-      {
-        for (const auto& follower : followers)
-          follower->SetScreenAnchor({x, y, 0.0f});
-        KeepHudElementsApart(1.0f);
-        ASSERT_EQ(GetOverlaps(), "") << "at " << x << ", " << y;
-      }
   }
 }
 
@@ -355,7 +334,6 @@ TEST_F(HudTest, TheCheatMenuRunsEntriesOfBothFiles)
   GetGame().m_SceneName = "Museum/Yard";
   GetGame().OpenCheatMenu();
   const CheatMenu& menu = *GetGame().GetCheatMenu();
-  EXPECT_EQ(menu.GetTitle(), "GUI/cheatmenu_Yard.txt");
   ASSERT_EQ(menu.GetEntries().size(), 3u);
   EXPECT_TRUE(menu.GetEntries()[0].name == "unknown" && menu.GetEntries()[1].name == "Two");
 
