@@ -110,16 +110,6 @@ hkvVec2 IVGUIContext::GetMousePosition() const
           toUnits(pixel.y - m_Transform.offset.y, m_Transform.scale.y)};
 }
 
-void IVGUIContext::SetMousePosition(const hkvVec2& position) const
-{
-  hkvVec2 pixel(position.x * m_Transform.scale.x + m_Transform.offset.x,
-                position.y * m_Transform.scale.y + m_Transform.offset.y);
-  if (!m_IsFixed && VVideoDevice::HasWindow())
-    pixel = {pixel.x * static_cast<float>(VVideoDevice::GetWidth()) / (m_SpaceSize.x + 2.0f * m_Transform.offset.x),
-             pixel.y * static_cast<float>(VVideoDevice::GetHeight()) / (m_SpaceSize.y + 2.0f * m_Transform.offset.y)};
-  VInput::PlaceCursor(pixel.x, pixel.y);
-}
-
 bool IVGUIContext::IsMouseActive() const
 {
   return VGUIManager::GlobalManager().IsMouseActive();

@@ -25,7 +25,6 @@ public:
 
   // Input
   hkvVec2 GetMousePosition() const;  // client units
-  void SetMousePosition(const hkvVec2& position) const;
   bool IsMouseActive() const;  // true if the cursor is free and the pad is not the active device
   void SetFocus(VWindowBase* window) { m_Focus = window; }
   VWindowBase* GetFocus() const { return m_Focus; }

@@ -184,25 +184,6 @@ static void SpawnHitEffect(const char* what, const char* fileName, const HitReco
   effect->SetRemoveWhenFinished(true);
 }
 
-// Returns the ID of the text that tells the player afterwards who has hurt him, or null.
-static const char* GetHarmTextId(const VisBaseEntity_cl* attacker)
-{
-  const auto* enemy = VCast<Enemy>(attacker);
-  if (!enemy)
-    return nullptr;
-  switch (enemy->GetCharacterType())
-  {
-    case kAICharacterType_GhoulHeavy:
-      return "ui_harm_porter";
-    case kAICharacterType_Ghoul:
-      return "ui_harm_ghoul";
-    case kAICharacterType_M17Heavy:
-      return "ui_harm_armour";
-    default:
-      return enemy->CanBeConfused() ? "ui_harm_guard" : "ui_harm_lamplighter";
-  }
-}
-
 void Avatar::OnHit(const HitRecord& hit)
 {
   constexpr float kStunTime = 2.0f;
@@ -222,11 +203,8 @@ void Avatar::OnHit(const HitRecord& hit)
   if (isPoisonous)
     m_Health.StartDamageOverTime(static_cast<float>(hit.damagePoints), static_cast<float>(hit.damageHits) - 0.00001f);
   if (hit.damagePoints >= 1)
-  {
-    m_Health.m_LastHarmTextId = GetHarmTextId(attacker);
     ApplyDamage(attacker ? attacker->GetPosition() : hkvVec3::Unset(), static_cast<float>(hit.damagePoints), false,
                 true);
-  }
 }
 
 // Saved state

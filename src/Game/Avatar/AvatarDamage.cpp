@@ -122,7 +122,6 @@ void Avatar::ShowHit(const hkvVec3& source, float damage)
 void Avatar::ApplyUvLightDamage(const hkvVec3& lightPosition, const UvLight& uvLight)
 {
   m_bInUvLight = true;
-  m_Health.m_LastHarmTextId = "ui_harm_light";
   const float damageRate = UvLight::IsObjectActive(uvLight.GetOwner()) ? uvLight.GetDamageRate() : 0.0f;
   ApplyDamage(lightPosition, damageRate * Vision::GetTimer()->GetTimeDifference(), !lightPosition.IsValid(), false);
 }

@@ -12,8 +12,6 @@ struct AvatarHealth
 
   void ExchangeState();  // reads or writes the current save stream
 
-  const char* m_LastHarmTextId = nullptr;  // says what has hurt the avatar last; null if that has no text
-
   float m_fDamageTaken = 0.0f;           // lost hit points
   float m_fTimeSinceHit = 0.0f;          // in seconds
   float m_fDotDamage = 0.0f;             // damage per second

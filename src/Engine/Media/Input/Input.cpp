@@ -195,16 +195,19 @@ float GetPixelsPerUnit(SDL_Window* window)
   return units > 0 && pixels > 0 ? static_cast<float>(pixels) / units : 1.0f;
 }
 
-// Puts the system's cursor back where the player left it, because it wanders with the camera while the mouse is
+// Puts the system's cursor into the middle of the window, because it wanders with the camera while the mouse is
 // captured. The system reports such jumps like movements.
-void ReturnCursor()
+void CentreCursor()
 {
   constexpr int kFramesToSettle = 3;
   g_Input.framesToSettle = kFramesToSettle;
   SDL_Window* window = SDL_GL_GetCurrentWindow();
-  const hkvVec2 place = g_Input.mousePosition * (1.0f / GetPixelsPerUnit(window));
-  if (window)
-    SDL_WarpMouseInWindow(window, static_cast<int>(place.x), static_cast<int>(place.y));
+  if (!window)
+    return;
+  int width = 0, height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  SDL_WarpMouseInWindow(window, width / 2, height / 2);
+  g_Input.mousePosition = hkvVec2(width * 0.5f, height * 0.5f) * GetPixelsPerUnit(window);
 }
 
 // The player may still turn the view when a screen opens. This movement must not point at anything there, so the mouse
@@ -220,7 +223,7 @@ void FreeRestedMouse(float seconds)
     return;
   g_Input.isCursorWaiting = false;
   SendMouseMode();
-  ReturnCursor();
+  CentreCursor();
 }
 
 void FollowConsoleWithMouse()
@@ -582,22 +585,8 @@ void VInput::SetMouseMode(MouseMode mode)
   g_Input.isCursorWaiting =
       mode != MouseMode::Captured && (isFreed || g_Input.isCursorWaiting) && g_Input.mouseRestTime < kMouseRest;
   SendMouseMode();
-  if (isFreed && !g_Input.isCursorWaiting)
-    ReturnCursor();
-}
-
-void VInput::CentreCursor()
-{
-  if (g_Input.mouseMode == MouseMode::Captured || !VVideoDevice::HasWindow())
-    return;
-  PlaceCursor(VVideoDevice::GetWidth() * 0.5f, VVideoDevice::GetHeight() * 0.5f);
-}
-
-void VInput::PlaceCursor(float x, float y)
-{
-  g_Input.mousePosition = {x, y};
-  if (!IsMouseCaptured())
-    ReturnCursor();
+  if (isFreed)
+    CentreCursor();
 }
 
 void VInput::SetHardwareCursorVisible(bool visible)

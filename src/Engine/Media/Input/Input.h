@@ -121,10 +121,9 @@ public:
     Free,
     Confined
   };  // captured: the mouse gives relative motion, and the cursor is hidden
-  // A capture ends when the mouse has rested for a moment: the player may still turn the view.
+  // A capture ends when the mouse has rested for a moment: the player may still turn the view. The cursor then appears
+  // in the middle of the window.
   static void SetMouseMode(MouseMode mode);
-  static void CentreCursor();                 // has no effect while the mouse is captured
-  static void PlaceCursor(float x, float y);  // in pixels; a captured mouse will appear there when it is free
   static void SetHardwareCursorVisible(bool visible);
 
   static constexpr int kPadCount = 4;

@@ -30,7 +30,6 @@ public:
   bool IsOpen() const { return m_IsOpen; }
 
   const std::vector<CheatMenuEntry>& GetEntries() const { return m_Entries; }
-  const VString& GetTitle() const { return m_Title; }
   int GetSelection() const { return m_Selection; }
 
 private:

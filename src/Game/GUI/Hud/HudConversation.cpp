@@ -72,8 +72,6 @@ int HudConversation::ShowPlayerChoice(const std::array<VString, kChoiceCount>& t
   }
   SetPlayerChoiceSelection(preselected < 0 ? 0.0f : (static_cast<float>(preselected) + 0.5f) * kChoiceSectorAngle,
                            preselected);
-  // The pointer begins on the dial, where it hides nobody's face, and where a click chooses nothing.
-  dialog->GetContext()->SetMousePosition(dialog->Items().Require("RING").GetBoundingBox().GetCenter());
   return preselected;
 }
 

@@ -165,7 +165,6 @@ void ChaptersMenuDialog::DescribeLevel(const CampaignLevel& level)
 {
   Items().Require("chapter").SetText(FormatChapterText(level.chapter));
   Items().Require("name").SetTextId(FormatString("ui_scene_%s_name", level.id.AsChar()));
-  Items().Require("goal").SetTextId(m_ChallengeMode ? "ui_challenge_goal" : "ui_menu_chapter_saves");
   SetItemVisible(*this, "dlc", level.isDlc);
   SetItemVisible(*this, "dlc_text", level.isDlc);
 

@@ -1,8 +1,6 @@
-#include "Engine/Media/Input/Input.h"
 #include "Engine/Scene/Loading/SceneLoader.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MenuNavigator.h"
 #include "Game/GUI/GameModeManager.h"
@@ -35,15 +33,11 @@ bool DeadDialog::Build(TiXmlElement* element, const char* path, bool write)
 {
   if (!VDialog::Build(element, path, write))
     return false;
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  if (const char* harm = avatar ? avatar->m_Health.m_LastHarmTextId : nullptr)
-    Items().Require("cause").SetTextId(harm);
   SetEntryEnabled("load", !VaelGame::Get()->GetSaves().GetSaveSlots().empty());
   SetUpEntryNavigator(m_Entries);
   HighlightMenuControl(m_Entries, Items(), "IngameMenuItem");
   FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
-  VInput::CentreCursor();  // beside the entries: the player may still be clicking in the fight
   return true;
 }
 

@@ -25,7 +25,6 @@ public:
 
 private:
   void OnMenuTick(float seconds) override;
-  void ShowLevelName();
   void SetUpSaveEntry();
   void UseChallengeLayout();
   void OnItem(const VString& name, bool isChosen);
@@ -46,7 +45,6 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
   const Settings& settings = GetGameGlobals()->GetSettings();
   if (!settings.GetBool("Debug") && !settings.GetBool("Debug.Cheatmenu"))
     Items().Remove(Items().FindItem("cheats"));
-  ShowLevelName();
   SetUpSaveEntry();
   SetEntryEnabled("load", !game.GetSaves().GetSaveSlots().empty());
   if (game.m_ChallengeMode)
@@ -57,13 +55,6 @@ bool InGameMenuDialog::Build(TiXmlElement* element, const char* path, bool write
   FocusReturnedEntry(m_Entries);
   MoveAcceptHint(m_Entries);
   return true;
-}
-
-void InGameMenuDialog::ShowLevelName()
-{
-  const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
-  if (VDlgControlBase* title = level ? Items().FindItem("title") : nullptr)
-    title->SetTextId(FormatString("ui_scene_%s_name", level->id.AsChar()));
 }
 
 void InGameMenuDialog::SetUpSaveEntry()

@@ -56,12 +56,7 @@ void InGameMenuMode::Update()
 {
   ShowDlcRemovedWarning(m_Context, *VaelGame::Get());
   if (m_Menu && m_Menu->IsVisible())
-  {
-    const bool isBackPressed = GetInputMap()->PeekTriggerState(kTrigger_Back) != 0.0f;
-    if (!m_NextDialogFile.IsEmpty() && isBackPressed)  // a press while a page fades out is meant for the next one
-      GetInputMap()->PressTrigger(kTrigger_Back);
     return;
-  }
   if (m_NextDialogFile.IsEmpty())
     GetGameModeManager()->SwitchMode(kGameMode_Play);
   else

@@ -19,11 +19,8 @@ PdaMode::~PdaMode() = default;
 void PdaMode::OnEnter()
 {
   m_Dialog = GetMainGUIContext()->ShowDialog("GUI\\Dialogs\\PdaHint.xml");
-  if (!m_Dialog)
-    return;
-  m_Dialog->Items().Require<VItemContainer>("frame").Items().Require("text").SetTextId(m_PageName);
-  // The pointer begins beside the words, at the corner of the button.
-  m_Dialog->GetContext()->SetMousePosition(m_Dialog->Items().Require("back_button").GetBoundingBox().max);
+  if (m_Dialog)
+    m_Dialog->Items().Require<VItemContainer>("frame").Items().Require("text").SetTextId(m_PageName);
 }
 
 void PdaMode::ProcessInput()

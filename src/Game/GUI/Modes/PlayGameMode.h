@@ -34,7 +34,6 @@ public:
   // Overexposes the picture. The effect is at its maximum for the first half of the duration, and then fades out. The
   // strength is 0 to 255.
   void StartFlashEffect(float strength, float seconds);
-  bool IsFlashing() const { return m_FlashDuration > 0.0f; }
 
   // While this mode is current, it captures the mouse, except for dialogue choices, which need the cursor.
   void SetMouseHoldWanted(bool isWanted);

@@ -5,7 +5,6 @@
 #include "Engine/Gui/Atlas.h"
 #include "Engine/Gui/Context.h"
 #include "Engine/Gui/GuiManager.h"
-#include "Engine/Media/Input/Input.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -60,7 +59,7 @@ void PreTitleMode::Update()
     m_Title = m_Context->ShowDialog("GUI\\Dialogs\\MainMenu_PreTitle.xml");
   }
   if (m_Title)
-    UpdatePrompt();
+    PulsePrompt();
 }
 
 void PreTitleMode::Proceed()
@@ -73,22 +72,11 @@ void PreTitleMode::Proceed()
     app.RequestScene(std::exchange(app.m_StartScene, VString()), kGameMode_Play);
 }
 
-static bool IsAnyPadConnected()
+void PreTitleMode::PulsePrompt()
 {
-  for (int pad = 0; pad < VInput::kPadCount; ++pad)
-    if (VInput::IsPadConnected(pad))
-      return true;
-  return false;
-}
-
-// The prompt pulses, and names the pad's button only to a player who has a pad.
-void PreTitleMode::UpdatePrompt()
-{
-  VDlgControlBase& prompt = m_Title->Items().Require("pressstart");
-  prompt.SetTextId(IsAnyPadConnected() ? "ui_pressstart_pad" : "ui_pressstart");
   m_PulseTime += Vision::GetTimer()->GetTimeDifference();
   const int alpha = static_cast<int>((std::sin(m_PulseTime * 3.1415f) * 0.4f + 0.6f) * 255.0f);
-  SetTextColor(&prompt, {255, 255, 255, alpha});
+  SetTextColor(&m_Title->Items().Require("pressstart"), {255, 255, 255, alpha});
 }
 
 void PreTitleMode::OnLeave(GameMode* next)

@@ -23,7 +23,7 @@ public:
 
 private:
   void Proceed();
-  void UpdatePrompt();
+  void PulsePrompt();
 
   MainMenuMode& m_MainMenuMode;
   bool m_IsStartPressed = false;

@@ -20,7 +20,6 @@
 #include "Game/GUI/GuiContexts.h"
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/GUI/MenuHelpers.h"
-#include "Game/GUI/Menus/Skills/SkillDescription.h"
 #include "Game/World/VaelGame.h"
 
 #include <algorithm>
@@ -80,7 +79,6 @@ bool SkillRingMode::IsUsable() const
 void SkillRingMode::OnEnter()
 {
   GetVaelApp()->SetPlayGuiFlag(true);
-  VInput::CentreCursor();  // the pointer follows the first movement of the mouse, whatever the last menu was
   PlayMenuSound(kSound_Ring);
   m_IsClosing = false;
   m_AssignTarget = 0;
@@ -147,23 +145,8 @@ void SkillRingMode::ShowDeviceHints()
 void SkillRingMode::SetInfoText(const char* textId)
 {
   m_InfoTextName = textId;
-  ShowHelpLine();
-}
-
-// Shows the help of a tutorial, or else what the current skill does.
-void SkillRingMode::ShowHelpLine()
-{
-  if (!m_Help)
-    return;
-  VDlgControlBase& line = m_Help->Items().Require("help");
-  const Skill* skill = m_CurrentSlot > 0 ? GetSkills().FindSkillBySlot(m_CurrentSlot) : nullptr;
-  const std::vector<SkillManager::LearnableSkill>& records = GetSkills().GetLearnableSkills();
-  const auto record =
-      std::ranges::find_if(records, [&](const auto& entry) { return skill && entry.m_Name == skill->m_Id; });
-  if (!m_InfoTextName.IsEmpty() || record == records.end())
-    line.SetTextId(m_InfoTextName.IsEmpty() ? VString("ui_ring_point") : m_InfoTextName);
-  else
-    line.SetText(DescribeEffect(*record, m_Context->IsMouseActive()));
+  if (m_Help)
+    m_Help->Items().Require("help").SetTextId(textId);
 }
 
 void SkillRingMode::Close()
@@ -248,7 +231,7 @@ bool SkillRingMode::TakeSkillOnInput()
   return true;
 }
 
-// Returns the direction in which the player points; x points right, y up. A mouse that rests is ignored.
+// Returns the direction in which the player points; x points right, y up.
 hkvVec2 SkillRingMode::ReadPointer() const
 {
   VaelInputMap& input = *GetInputMap();
@@ -256,11 +239,11 @@ hkvVec2 SkillRingMode::ReadPointer() const
   if (direction == hkvVec2())
     direction = input.GetMovementAxes(false);
   direction = SnapToDiagonal(direction);
-  if (direction != hkvVec2() || !m_Context->IsMouseActive() || !VInput::HasCursorMoved())
+  if (direction != hkvVec2() || !m_Context->IsMouseActive())
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;
   const float length = std::hypot(offset.x, offset.y);
-  return length > 0.0f ? hkvVec2(offset.x, -offset.y) * (1.0f / length) : hkvVec2();
+  return length > 1.0f ? hkvVec2(offset.x, -offset.y) * (1.0f / length) : hkvVec2();
 }
 
 void SkillRingMode::PointAt(hkvVec2 direction)
@@ -349,7 +332,6 @@ void SkillRingMode::ShowCurrentSkill()
   centre.cooldown.SetVisible(false);
   items.Require("TEXT").SetText("");
   items.Require("hotkey").SetText("");
-  ShowHelpLine();
   if (!skill)
     return;
 

@@ -37,7 +37,6 @@ private:
   void OpenDialogs();
   void ShowSkills();
   void ShowDeviceHints();
-  void ShowHelpLine();
 
   // Input
   bool TakeSkillOnInput();

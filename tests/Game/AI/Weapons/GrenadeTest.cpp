@@ -1,6 +1,5 @@
 #include "Game/AI/Weapons/AIGrenadeSet.h"
 #include "Game/AI/Weapons/Grenade.h"
-#include "Game/GUI/Modes/PlayGameMode.h"
 #include "tests/Game/AI/Weapons/WeaponTest.h"
 
 namespace
@@ -62,33 +61,6 @@ TEST_F(GrenadeTest, ItsBlastHurtsLessWithTheDistance)
       EXPECT_NEAR(damage, victim.m_Hits[0].damagePoints, 1);
       EXPECT_EQ(2, victim.m_Hits[0].damageHits);
     }
-    RemoveVictim();
-  }
-}
-
-TEST_F(GrenadeTest, ItsFlashBlindsWhoLooksAtIt)
-{
-  constexpr struct
-  {
-    float distance;
-    float yaw;  // viewing direction past the grenade
-    bool isBlinded;
-  } kCases[] = {{200, 0, true}, {200, 60, true}, {200, 80, false}, {200, 180, false}, {650, 0, false}};
-  GrenadeDef definition;
-  definition.type = GRENADE_BLEND;
-  definition.explosionRadius = 600;
-  definition.blendAngle = 140;
-  definition.blendDuration = 1;
-  for (const auto& [distance, yaw, isBlinded] : kCases)
-  {
-    SpawnVictim({});
-    VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
-    camera.SetPosition({0, 0, 10});
-    camera.SetOrientation({yaw, 0, 0});
-    Grenade::Spawn({distance, 0, 10}, {}, definition)->Drop();
-    RunSeconds(kFuse + 0.1f);
-    EXPECT_EQ(isBlinded, GetGame().GetPlayGameMode()->IsFlashing()) << distance << " " << yaw;
-    RunSeconds(1.0f);
     RemoveVictim();
   }
 }

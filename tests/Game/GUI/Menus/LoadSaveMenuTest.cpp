@@ -138,13 +138,6 @@ TEST_F(LoadSaveMenuTest, LimitCountsOnlySavesThatSucceed)
   EXPECT_FALSE(IsEnabled("save"));
 }
 
-TEST_F(LoadSaveMenuTest, PauseMenuNamesTheLevel)
-{
-  GetGame().m_SceneName = GetApp().FindCampaignLevel("rooftop")->map;
-  Tap("KB_ESC");
-  EXPECT_EQ(TextOf("title"), GetText("ui_scene_rooftop_name"));
-}
-
 TEST_F(LoadSaveMenuTest, PauseMenuAdaptsToChallengesAndBlocks)
 {
   GetSettings().Set("Debug", "false");

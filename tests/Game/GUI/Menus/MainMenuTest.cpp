@@ -1,6 +1,5 @@
 #include "Engine/Gui/Controls/Controls.h"
 #include "tests/Game/GUI/MenuTest.h"
-#include "tests/Support/VirtualPad.h"
 
 namespace
 {
@@ -29,12 +28,7 @@ TEST_F(MainMenuTest, TitleWaitsForANewPressAndSharesItsFrame)
   Hold("KB_ENTER", 1.0f);
   EXPECT_EQ(GetMode(), "PreTitleMode");
   const VSmartPtr<VDlgControlBase> picture = FindControlOnScreen("pretitleback");
-  EXPECT_TRUE(Shows("ui_pressstart")) << "no pad is connected, so the title names no button of one";
-  {
-    const VirtualPad pad;
-    RunSeconds(0.125f);
-    EXPECT_TRUE(Shows("ui_pressstart_pad"));
-  }
+  EXPECT_TRUE(Shows("ui_pressstart"));
 
   for (int press = 0; press < 2; ++press)  // the second press happens while the title picture is still fading
   {
@@ -124,7 +118,7 @@ TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
   EXPECT_EQ(TextOf("sp"), "");
   Hold("KB_RIGHT", 2.0f);  // skips the locked chapter, and stops at the last one
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_rooftop_name"));
-  EXPECT_EQ(TextOf("sp"), "Gift points earned: 7");
+  EXPECT_EQ(TextOf("sp"), "Gift points in all: 7");
   EXPECT_EQ(FindControlOnScreen("next")->GetAlpha(), 0.0f);
   Click("prev");
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_sanc_name"));

@@ -60,13 +60,13 @@ TEST_F(SkillMenuTest, RefusesWhatDependsOnSomethingUnlearned)
   EXPECT_EQ(m_Avatar->m_Experience.UnusedSkillPoints, 10);
 }
 
-TEST_F(SkillMenuTest, AClickOnAGiftTakesTheMouseIntoItsTree)
+TEST_F(SkillMenuTest, TheMouseEntersABranchAndLearnsItsGifts)
 {
-  Open(2);
-  Learn({"vampiric_vision"});
-  for (const char* skill : {"shadow_path", "vision_devices"})
+  Open(3);
+  Learn({"shadow_lure"});
+  Click("shadow_lure");
+  for (const char* skill : {"shadow", "speedbuff"})
   {
-    Click(skill);
     Click(skill);
     EXPECT_TRUE(Shows("ui_skillmenu_buy_q"));
     Click("yes_button");

@@ -1,4 +1,6 @@
 #include "Engine/Gui/Atlas.h"
+#include "Game/AI/Weapons/Grenade.h"
+#include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/App/Display.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Console/ConsoleRecord.h"
@@ -8,6 +10,7 @@
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/GUI/Modes/TutorialMessageMode.h"
 #include "tests/Game/GUI/MenuTest.h"
+#include "tests/Support/PhysicsScenery.h"
 
 namespace
 {
@@ -125,6 +128,37 @@ TEST_F(GameModesTest, FlashHoldsThenEasesBackToTheSavedExposure)
   EXPECT_EQ(toneMapper.m_MaximumExposure, 9.0f);
   EXPECT_EQ(toneMapper.m_MinimumExposure, 0.5f);
   EXPECT_FALSE(toneMapper.m_HasAutomaticExposure);
+}
+
+TEST_F(GameModesTest, AFlashGrenadeBlindsWhoLooksAtIt)
+{
+  constexpr struct
+  {
+    float distance;  // from the camera
+    float yaw;       // away from the viewing direction
+    bool isBlinded;
+  } kCases[] = {{300, 0, true}, {300, 55, true}, {300, 80, false}, {300, 180, false}, {1200, 0, false}};
+  GrenadeDef definition;
+  definition.type = GRENADE_BLEND;
+  definition.explosionRadius = 600;
+  definition.blendAngle = 140;
+  definition.blendDuration = 1;
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  GetGame().m_Avatar = VCast<Avatar>(VisGame_cl::CreateEntity("Avatar", {}));
+  RunSeconds(1.0f);
+  const VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+  VaelToneMapping& toneMapper = *GetToneMappers().at(0);
+  for (const auto& [distance, yaw, isBlinded] : kCases)
+  {
+    toneMapper.m_HasAutomaticExposure = true;
+    const float angle = (camera.GetOrientation().x + yaw) / kDegreesPerRadian;
+    const hkvVec3 way(std::cos(angle) * distance, std::sin(angle) * distance, 0.0f);
+    Grenade::Spawn(camera.GetPosition() + way, {}, definition)->Drop();
+    RunSeconds(3.1f);
+    EXPECT_EQ(isBlinded, !toneMapper.m_HasAutomaticExposure) << distance << " " << yaw;
+    RunSeconds(1.0f);
+  }
 }
 
 TEST_F(GameModesTest, FlashAndFreeMouseEndWithTheirScene)

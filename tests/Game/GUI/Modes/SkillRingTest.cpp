@@ -73,7 +73,7 @@ TEST_F(SkillRingTest, TakesOnlyWhatIsLearned)
 {
   Open();
   Point(1.0f, 0.0f);
-  EXPECT_TRUE(Shows("ui_skills_vampiric_regeneration_desc"));
+  EXPECT_TRUE(Shows("ui_skills_vampiric_regeneration"));
   Point(-1.0f, 1.0f);
   Tap("PAD_A");
   EXPECT_EQ(GetMode(), "SkillRingMode") << "the bolt is not learned";

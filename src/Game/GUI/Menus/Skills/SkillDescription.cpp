@@ -65,7 +65,7 @@ const SkillManager::LearnableSkill* FindShownRecord(const SkillManager& skills, 
   return record != records.rend() ? &*record : nullptr;
 }
 
-VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse)
+static VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse)
 {
   const TextTable& texts = GetGameGlobals()->GetTexts();
   VString textId = "ui_skills_" + skill.m_Name + "_desc";

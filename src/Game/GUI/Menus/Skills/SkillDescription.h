@@ -20,7 +20,5 @@ float GetCommonSkillNumber(const SkillManager::LearnableSkill& skill, const VStr
 // If there are several records with this name, the last one counts. Null if there is none.
 const SkillManager::LearnableSkill* FindShownRecord(const SkillManager& skills, const VString& skillId);
 
-VString DescribeEffect(const SkillManager::LearnableSkill& skill, bool usesMouse);  // says what the skill does
-
 // Returns the complete text for the skill menu: description, numbers and, if the skill isn't learned, its price.
 VString DescribeSkill(const SkillManager::LearnableSkill& skill, bool usesMouse);

@@ -259,8 +259,6 @@ void SkillsDialog::OnMenuTick(float /*seconds*/)
     AskToLearnAll();
   if (!usesMouse && !hasGroupInput)
     return;
-  if (hasGroupInput && m_Tree && IsMouseClicked() && m_Tree->IsMouseOnIcon() && IsTriggered(kTrigger_Confirm))
-    return EnterTree();
   const MenuChoice choice = NavigateMenu(m_Groups, true, !hasGroupInput, !usesMouse);
   if (!choice.name.IsEmpty())
     ShowTree(choice.name, choice.confirmed);

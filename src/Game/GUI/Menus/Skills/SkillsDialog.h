@@ -60,13 +60,11 @@ public:
   bool Build(TiXmlElement* element, const char* path, bool write) override;
 
   void Activate(SkillsDialog& owner);  // the player now navigates in this tree
-  bool IsMouseOnIcon() const { return FindIconUnderMouse() >= 0; }
   int GetLearnAllCost() const;  // in skill points
   void LearnAll();
 
 private:
   void OnMenuTick(float seconds) override;
-  int FindIconUnderMouse() const;  // -1 if there is none, or if the mouse is not used
   void OnIconFocused(const VString& skillId, bool isActivated);
   void Buy(VString skillId);
   void UpdateIcons();

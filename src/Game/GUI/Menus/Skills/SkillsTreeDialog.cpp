@@ -7,8 +7,6 @@
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/Menus/Skills/SkillsDialog.h"
 
-#include <algorithm>
-
 V_DEFINE_CLASS(SkillsTreeDialog, VDialog, GameModule);
 
 static constexpr const char* kSound_Learn = "vael/sfx/menu/skill_learn";
@@ -33,22 +31,12 @@ void SkillsTreeDialog::Activate(SkillsDialog& owner)
   m_Owner = &owner;
   BringToFront();
   m_Icons.SelectInitial(true);
-  m_Icons.Select(FindIconUnderMouse(), true);  // no effect if there is no icon under the mouse
   m_Marker->SetVisible(true);
   m_Marker->SetEnabled(true);
   const VSmartPtr<VDlgControlBase> icon = m_Icons.GetCurrentItem();
   owner.Flicker(icon);
   if (icon)
     OnIconFocused(icon->GetIDName(), false);
-}
-
-int SkillsTreeDialog::FindIconUnderMouse() const
-{
-  if (!GetContext()->IsMouseActive())
-    return -1;
-  const auto icon =
-      std::ranges::find_if(m_Icons.items, [](const VSmartPtr<VDlgControlBase>& each) { return IsMouseInside(*each); });
-  return icon != m_Icons.items.end() ? static_cast<int>(icon - m_Icons.items.begin()) : -1;
 }
 
 void SkillsTreeDialog::OnMenuTick(float /*seconds*/)
