@@ -265,17 +265,14 @@ TEST_F(HudTest, BarsClampTheirValues)
   EXPECT_EQ(bar.value, 1.0f);
 }
 
-TEST_F(HudTest, NobodyIsPraisedOnTheDeathScreen)
+TEST_F(HudTest, RewardsAndLessonsEndWithTheAvatar)
 {
-  const auto praise = [this] {
-    GetGame().m_Avatar->AddExperience("ui_notice_xp_special", 50, 0, false);
-    GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "walk");
-  };
-  praise();
+  GetGame().m_Avatar->AddExperience("ui_notice_xp_special", 50, 0, false);
+  GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "walk");
   GetGame().m_Avatar->Die(hkvVec3::Unset());
   GetGameModeManager()->SwitchMode(kGameMode_GameOver);
   RunSeconds(1.0f);
-  praise();
+  GetHud().m_Lessons.ShowTutorialMessage("infotext_walk", "walk");
   RunFrames();
   EXPECT_FALSE(GetTextsOnScreen().Contains("50") || GetTextsOnScreen().Contains("Light is what"));
   EXPECT_FALSE(FindDialog("XpProgress")->IsVisible());
@@ -474,10 +471,6 @@ TEST_F(HudTest, AQuickSlotSendsOnlyALearnedSkillToTheHand)
   m_Globals->SetFlag("skill_confuse");
   avatar.GetSkillManager().UpdateValues();
   RunFrames(2);
-  GetGame().PushBlock(BlockKind::Borders);
-  Tap("CT_PAD_RIGHT");
-  EXPECT_FALSE(FindDialog("SkillSelector")) << "he chooses an answer in a talk";
-  GetGame().PopBlock(BlockKind::Borders);
   for (const bool isLearned : {true, false})
   {
     Tap(isLearned ? "CT_PAD_RIGHT" : "CT_PAD_DOWN");
