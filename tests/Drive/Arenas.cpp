@@ -149,6 +149,7 @@ static bool GetWallPosition(const VisTypedEngineObject_cl* object, hkvVec3& posi
 void ArenaPlayer::HideBehind(const char* key, const hkvVec3& danger)
 {
   constexpr float kDistance = 170.0f;
+  constexpr float kSheltered = 60.0f;  // from the middle of the shelter: whoever runs on for a better place leaves it
   const hkvVec3& position = VaelGame::Get()->m_Avatar->GetPosition();
   hkvVec3 nearest = position;
   float shortestWay = FLT_MAX;
@@ -163,7 +164,10 @@ void ArenaPlayer::HideBehind(const char* key, const hkvVec3& danger)
       nearest = place;
     shortestWay = std::min(way, shortestWay);
   }
-  GoTo(nearest);
+  if (nearest.GetDistanceTo(position) > kSheltered)
+    return GoTo(nearest);
+  m_Walker.Stop();
+  PlayerHands::Push({}, 0.0f);
 }
 
 // A player against the Porter, who charges in a straight line and is stopped by pillars.

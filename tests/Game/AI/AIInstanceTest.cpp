@@ -239,27 +239,6 @@ TEST_F(ChargeTest, OneLongFrameDoesNotEndACharge)
   charge(800.0f);
 }
 
-// A boss who only brushed past the edge of a pillar would run down somebody who has taken shelter behind it.
-TEST_F(ChargeTest, APillarStopsAChargeAtAnybodyBehindIt)
-{
-  constexpr float kCenter = 500.0f;
-  const auto chargesIntoPillar = [this](float aside, float avatarAside) {
-    const Enemy& bill = LetBillCharge({950, kCenter + aside, 0});
-    PhysicsScenery scenery;
-    scenery.AddSolidBox({kCenter - 55.0f, kCenter - 55.0f, 0}, {kCenter + 55.0f, kCenter + 55.0f, 300});
-    GetAIZone("hall").pillarArena.path = CreateVisPath({{kCenter, kCenter, 300}, {50, 900, 300}});
-    GetGame().m_Avatar = Spawn<Avatar>(hkvVec3(50, kCenter, 0) + hkvVec3(900, avatarAside, 0) * 5.0f);
-    RunSeconds(4.0f);
-    GetGame().m_Avatar->DisposeObject();
-    GetGame().m_Avatar = nullptr;
-    return bill.GetPosition().x < kCenter;
-  };
-  EXPECT_TRUE(chargesIntoPillar(0.0f, 0.0f));
-  EXPECT_TRUE(chargesIntoPillar(145.0f, 145.0f));
-  EXPECT_TRUE(chargesIntoPillar(-400.0f, 145.0f)) << "he last saw him beside the pillar";
-  EXPECT_FALSE(chargesIntoPillar(400.0f, 400.0f));
-}
-
 // His legs reach farther ahead than his capsule, and would go through a crate.
 TEST_F(ChargeTest, AChargeEndsBeforeALowObstacle)
 {
@@ -270,20 +249,6 @@ TEST_F(ChargeTest, AChargeEndsBeforeALowObstacle)
   scenery.AddSolidBox({kCrate, 400, 0}, {kCrate + 80.0f, 600, 95});
   EXPECT_TRUE(RunsIntoWall());
   EXPECT_LT(bill.GetPosition().x, kCrate - kStride);
-}
-
-// Somebody with his back to a wall steps aside, and the boss can't stop before it.
-TEST_F(ChargeTest, AWallCloseBehindTheEndOfAChargeStopsIt)
-{
-  constexpr float kEnd = 600.0f;
-  for (const float gap : {100.0f, 200.0f})
-  {
-    LetBillCharge({kEnd, 500, 0});
-    GetAIZone("hall").pillarArena.path = CreateVisPath({{50, 900, 300}, {50, 950, 300}});
-    PhysicsScenery scenery;
-    scenery.AddSolidBox({kEnd + gap, 400, 0}, {kEnd + gap + 50.0f, 600, 300});
-    EXPECT_EQ(RunsIntoWall(), gap < 150.0f) << gap;
-  }
 }
 
 // Before his last charge, the boss may stand so close to a pillar that he has no run-up.

@@ -6,7 +6,6 @@
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Scene/Game.h"
 #include "Engine/Scene/Messages.h"
-#include "Engine/Scene/Path.h"
 #include "Game/AI/AIContext.h"
 #include "Game/AI/AIKnowledge.h"
 #include "Game/AI/AIUtil.h"
@@ -22,65 +21,7 @@
 
 #include <algorithm>
 
-// Returns the pillar behind which somebody at that place has taken shelter from the charge, or null. Nobody can stand
-// exactly behind a pillar while he watches the boss past its edge.
-static const VisPathNode_cl* FindShelter(const VisPath_cl& pillars, const hkvVec3& start, const hkvVec3& place)
-{
-  constexpr float kFarthestFromWay = 150.0f;  // from the pillar's middle; its edge is a metre nearer
-  const VisPathNode_cl* shelter = nullptr;
-  float nearest = kFarthestFromWay;
-  const hkvVec3 way = Flatten(place - start);
-  const hkvVec3 direction = way.GetNormalized();
-  for (int i = 0; i < pillars.GetPathNodeCount(); ++i)
-  {
-    const hkvVec3 toPillar = Flatten(pillars.GetPathNode(i)->GetPosition() - start);
-    const float ahead = toPillar.Dot(direction);
-    const float aside = (toPillar - direction * ahead).GetLength();
-    if (ahead <= 0.0f || ahead >= way.GetLength() || aside >= nearest)
-      continue;
-    nearest = aside;
-    shelter = pillars.GetPathNode(i);
-  }
-  return shelter;
-}
-
-// True if the boss has been called to a terminal, which he smashes wherever the avatar is.
-static bool LeadsToTerminal(const std::vector<hkvVec3>& path, const AIKnowledge& knowledge)
-{
-  constexpr float kReach = 150.0f;  // the path ends in front of the terminal
-  const VisBaseEntity_cl* terminal = knowledge.pickedTerminal.Get();
-  const auto isPicked = [&](const auto& destroyed) { return destroyed.Get() == terminal; };
-  return terminal && std::ranges::none_of(knowledge.destroyedTerminals, isPicked) &&
-         Flatten(terminal->GetPosition() - path.back()).GetLength() < kReach;
-}
-
 constexpr hkvVec3 kChest(0, 0, 130), kKnees(0, 0, 60);
-
-// Returns a point inside the wall that is close behind the end of the path, or that end if there is none.
-static hkvVec3 RunOnIntoWall(const std::vector<hkvVec3>& path)
-{
-  constexpr float kWayToStop = 150.0f;
-  const hkvVec3& end = path.back();
-  const hkvVec3 way = Flatten(end - path.front()).GetNormalized() * kWayToStop;
-  const bool isWayFree = AITraceLine(end + kChest, end + kChest + way, nullptr, kCollisionMask_Geometry) &&
-                         AITraceLine(end + kKnees, end + kKnees + way, nullptr, kCollisionMask_Geometry);
-  return isWayFree ? end : end + way;
-}
-
-std::vector<hkvVec3> Bullrush::Aim(std::vector<hkvVec3> path) const
-{
-  const VisPath_cl* pillars = m_Context.zone ? m_Context.zone->pillarArena.path.Get() : nullptr;
-  if (!pillars || path.size() < 2 || LeadsToTerminal(path, *m_Context.knowledge))
-    return path;
-  // The boss runs to where he last saw the avatar, which may be beside the pillar that hides him now.
-  const Avatar* avatar = VaelGame::Get()->m_Avatar;
-  const VisPathNode_cl* shelter = avatar ? FindShelter(*pillars, path.front(), avatar->GetPosition()) : nullptr;
-  if (!shelter)
-    shelter = FindShelter(*pillars, path.front(), path.back());
-  path.back() =
-      shelter ? hkvVec3(shelter->GetPosition().x, shelter->GetPosition().y, path.back().z) : RunOnIntoWall(path);
-  return path;
-}
 
 void Bullrush::Start()
 {

@@ -2,8 +2,6 @@
 
 #include "Engine/Base/Math/Vector.h"
 
-#include <vector>
-
 struct AIContext;
 
 // The charge of a boss along a straight path. He can't stop or turn: he runs the avatar down, and is hurt when a wall
@@ -13,9 +11,6 @@ class Bullrush
 public:
   explicit Bullrush(AIContext& context) : m_Context(context) {}
 
-  // Returns the path with its end moved to the middle of the pillar that shelters the avatar, or that the boss would
-  // only touch: he would slip past its edge. Otherwise the end moves into a wall close behind it, where he can't stop.
-  std::vector<hkvVec3> Aim(std::vector<hkvVec3> path) const;
   void Start();
   bool Update();         // returns false once something has stopped the boss
   void HitWall() const;  // call this after the boss has been stopped

@@ -218,7 +218,7 @@ private:
       return Warn(
           "the bull-rush path is empty (AIAction_RequestBullrushPath should have been called prior through the "
           "BT)");
-    m_path = CreateVisPath(m_Bullrush.Aim(GetKnowledge().bullrushPath));
+    m_path = CreateVisPath(GetKnowledge().bullrushPath);
   }
 
   void ChoosePillarClimbSpot()
