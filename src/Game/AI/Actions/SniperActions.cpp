@@ -10,14 +10,11 @@
 #include "Game/AI/World/AIZone.h"
 #include "Game/Animations/TeleportEffect.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Entities/Components/BrainHooks.h"
 #include "Game/Entities/Components/ProxyMeshComponent.h"
 #include "Game/World/Saves/SaveStream.h"
-#include "Game/World/VaelGame.h"
 
 #include <algorithm>
-#include <utility>
 
 // Actions by which snipers choose among their points. The sniper boss also teleports between them.
 
@@ -107,13 +104,17 @@ public:
   {
     if (!selectTargetPoint())
       return kAIActionStatus_Succeeded;
-    TryToVanish();
+    if (m_TeleportEffect)
+    {
+      m_TeleportEffect->Reset();
+      m_TeleportEffect->StartVanish();
+    }
+    ShowWeapon(false);
+    m_Context.enemy->m_IsBeaming = true;
     return kAIActionStatus_Running;
   }
   AIActionStatus doExecute() override
   {
-    if (!m_Context.enemy->m_IsBeaming && !TryToVanish())
-      return kAIActionStatus_Running;
     if (m_TeleportEffect)
       m_TeleportEffect->Update();
     m_Countdown -= Vision::GetTimer()->GetTimeDifference();
@@ -127,8 +128,7 @@ public:
   {
     if (m_Context.enemy->IsDisposed() || m_Context.zone->zone.m_Status == kZoneStatus_Unloading)
       return;  // the sound of his appearance would be heard in the next game that is loaded
-    if (!std::exchange(m_Context.enemy->m_IsBeaming, false))
-      return;
+    m_Context.enemy->m_IsBeaming = false;
     if (m_Context.enemy->IsActive())
       AppearAt(m_StartPosition);
     else
@@ -140,8 +140,8 @@ public:
     SaveGameExchangeVec3(m_StartPosition);  // the invisible boss returns there when the action is aborted
     if (writing)
       return;
-    m_Context.enemy->m_IsBeaming = m_Countdown < kBeamTime;
-    if (!m_Context.enemy->m_IsBeaming || !m_TeleportEffect)
+    m_Context.enemy->m_IsBeaming = true;
+    if (!m_TeleportEffect)
       return;
     if (m_Context.enemy->IsVisible())
       m_TeleportEffect->StartVanish(kBeamTime - m_Countdown);
@@ -150,48 +150,27 @@ public:
   }
 
 protected:
-  // Selects a sniper point in the boss's knowledge. Returns false if there is none, or if the boss is there already.
+  // Selects a sniper point in the boss's knowledge. Returns false if there is none.
   virtual bool selectTargetPoint() = 0;
 
   bool Select(OstroSniperPointBase* point) const
   {
-    if (!point)
-      return false;
-    m_Context.knowledge->ostroSniperPoint = point;
-    return point->GetPosition().GetDistanceTo(m_Context.enemy->GetPosition()) > kReached;
+    if (point)
+      m_Context.knowledge->ostroSniperPoint = point;
+    return point;
   }
-  // Returns the points at other places than the selected one, which may be the initial point of the same place.
+  // Returns all points but the selected one, or none if there is only one.
   std::vector<OstroSniperPointBase*> GetOtherPoints() const
   {
     const AIKnowledge& knowledge = *m_Context.knowledge;
-    const OstroSniperPointBase* selected = knowledge.ostroSniperPoint;
     std::vector<OstroSniperPointBase*> points(knowledge.ostroSniperPoints.begin(), knowledge.ostroSniperPoints.end());
     if (points.size() < 2)
       return {};
-    std::erase_if(points, [selected](const auto* point) {
-      return selected && point->GetPosition().GetDistanceTo(selected->GetPosition()) < kReached;
-    });
+    std::erase(points, knowledge.ostroSniperPoint);
     return points;
   }
 
 private:
-  // Returns false while the player strikes: a blow that has begun must land. A boss who has been struck vanishes from
-  // the ground.
-  bool TryToVanish()
-  {
-    const Enemy& enemy = *m_Context.enemy;
-    const Avatar* avatar = VaelGame::Get()->m_Avatar;
-    if (enemy.m_IsBeingKilled || (!enemy.IsRecovering() && avatar && avatar->IsDrainingTarget(&enemy)))
-      return false;
-    if (m_TeleportEffect)
-    {
-      m_TeleportEffect->Reset();
-      m_TeleportEffect->StartVanish();
-    }
-    ShowWeapon(false);
-    m_Context.enemy->m_IsBeaming = true;
-    return true;
-  }
   // Makes the boss visible here, because the teleport effect doesn't show a boss who was hidden before the game was
   // saved. He may have vanished from the ground, after a blow.
   void AppearAt(const hkvVec3& position)
@@ -221,7 +200,6 @@ private:
   }
 
   std::unique_ptr<TeleportEffect> m_TeleportEffect;
-  static constexpr float kReached = 50.0f;  // distance at which the boss counts as being at a point
   static constexpr float kBeamTime = 1.0f;  // seconds
   float m_Countdown = kBeamTime;
   hkvVec3 m_StartPosition;

@@ -84,13 +84,6 @@ ShadowBoltSkill::ShadowBoltSkill(SkillManager& manager) : TargetedSkill(manager,
   m_ActionTypes = UsableActionType::ShadowBolt;
 }
 
-// The bolt kills, so it can only be used on enemies with one hit point left. A boss must be fought first.
-bool ShadowBoltSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
-{
-  const auto* enemy = VCast<const Enemy>(target);
-  return enemy && enemy->m_HitPoints <= 1 && TargetedSkill::CanUseOn(target, distance);
-}
-
 void ShadowBoltSkill::Activate(VisBaseEntity_cl* target)
 {
   PlaySoundEvent("vael/sfx/character/shadowbolt");

@@ -33,7 +33,6 @@ class ShadowBoltSkill : public TargetedSkill
 {
 public:
   explicit ShadowBoltSkill(SkillManager& manager);
-  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;

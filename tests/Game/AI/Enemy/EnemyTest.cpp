@@ -262,32 +262,20 @@ TEST_F(EnemyTest, ABossWhoWasSavedBetweenTwoPlacesAppears)
   EXPECT_TRUE(IsCloseTo(boss.GetPosition(), {300, 400, 0}, 20.0f));
 }
 
-TEST_F(EnemyTest, ABossBeamsOnlyToOtherPlaces)
+TEST_F(EnemyTest, ABossBeamsAtOnceAndToAnotherPoint)
 {
-  LoadHouse(R"(<ForeverDecorator><Action name="$ostroBeamToFinalOstroSniperPoint">
-      <Param name="$withTeleportEffect" value="true"/></Action></ForeverDecorator>)",
-            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model"><P n="Selectable" v="FALSE"/>
-      <Component class="OstroSniperPointFinal"><P n="Position" v="Marker:300,400,0"/></Component></Object>)");
+  LoadHouse(R"(<ForeverDecorator><Action name="$ostroBeamToRandomOstroSniperPoint">
+      <Param name="$withTeleportEffect" value="false"/></Action></ForeverDecorator>)",
+            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model">
+      <Component class="OstroSniperPoint"><P n="Position" v="Marker:100,100,0"/></Component>
+      <Component class="OstroSniperPoint"><P n="Position" v="Marker:300,400,0"/></Component></Object>)");
   const Enemy& boss = GetGuard("boss");
-  RunSeconds(0.8f);
+  RunSeconds(0.5f);
   EXPECT_TRUE(boss.m_IsBeaming);
   RunSeconds(1.0f);
-  EXPECT_TRUE(IsCloseTo(boss.GetPosition(), {300, 400, 0}, 20.0f));
-  EXPECT_FALSE(boss.m_IsBeaming) << "he is there already";
-  EXPECT_FALSE(boss.m_IsSelectable) << "the level's choice";
-}
-
-TEST_F(EnemyTest, ABossLeavesAPlaceThatHasSeveralPoints)
-{
-  const VString twin = R"(<Component class="OstroSniperPoint"><P n="Position" v="Marker:0,0,0"/></Component>)";
-  LoadHouse(R"(<Sequence><Action name="$ostroBeamToInitialOstroSniperPoint">
-      <Param name="$withTeleportEffect" value="false"/></Action><Action name="$ostroBeamToRandomOstroSniperPoint">
-      <Param name="$withTeleportEffect" value="false"/></Action><Assumption name="$ai_isDead" invert="true"/></Sequence>)",
-            R"(<Object class="Enemy" id="10" key="boss" model="char_guard.model">
-      <Component class="OstroSniperPointInitial"><P n="Position" v="Marker:0,0,0"/></Component>)" +
-                twin + twin + twin + twin + R"(<Component class="OstroSniperPoint">
-      <P n="Position" v="Marker:300,400,0"/></Component></Object>)");
-  GetGuard("boss");
-  RunSeconds(1.5f);
-  EXPECT_TRUE(IsCloseTo(GetGuard("boss").GetPosition(), {300, 400, 0}, 20.0f));
+  const hkvVec3 first = boss.GetPosition();
+  RunSeconds(1.0f);
+  EXPECT_GT(boss.GetPosition().GetDistanceTo(first), 300.0f);
+  RunSeconds(1.0f);
+  EXPECT_TRUE(IsCloseTo(boss.GetPosition(), first, 20.0f));
 }

@@ -86,10 +86,7 @@ TEST_F(SkillObjectsTest, ConfusionComesWithTheGestureAndSpreads)
 TEST_F(SkillObjectsTest, AShadowBoltFollowsItsVictim)
 {
   Enemy& bill = GetGuard("bill");
-  bill.m_HitPoints = 2;
-  EXPECT_FALSE(GetSkill("shadow_bolt").CanUseOn(&bill, 300.0f)) << "nobody skips a fight with a boss";
-  bill.m_HitPoints = 1;
-  EXPECT_TRUE(GetSkill("shadow_bolt").CanUseOn(&bill, 300.0f));
+  bill.m_HitPoints = 4;  // it kills also those who take several blows
   ASSERT_TRUE(Use("shadow_bolt"));
   bill.TeleportTo({200, 200, 0}, true, true);
   RunSeconds(0.3f);
