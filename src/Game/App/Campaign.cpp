@@ -24,7 +24,6 @@ CampaignLevel ReadLevel(TiXmlElement& element)
   XMLHelper::Exchange_String(&element, "unlockedBy", level.unlockedBy, false);
   XMLHelper::Exchange_String(&element, "previewId", level.previewId, false);
   XMLHelper::Exchange_String(&element, "intro", level.intro, false);
-  XMLHelper::Exchange_String(&element, "gifts", level.gifts, false);
   ReadXmlAttribute(element, "chapter", level.chapter);
   ReadXmlAttribute(element, "gold", level.goldTime);
   ReadXmlAttribute(element, "silver", level.silverTime);

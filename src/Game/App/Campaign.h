@@ -14,7 +14,6 @@ struct CampaignLevel
   VString unlockedBy;  // the progress key that unlocks it
   VString previewId;   // part of the file names of the level's preview images
   VString intro;       // video that is played before the level
-  VString gifts;       // skills that everybody has learned before the level, separated by commas
   int chapter = 0;
   bool isChallenge = false;
   bool isDlc = false;     // downloadable content, listed in its own file

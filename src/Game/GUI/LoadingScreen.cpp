@@ -34,10 +34,10 @@ void LoadingScreen::ChooseHint(const CampaignLevel* level)
   constexpr int kMostTries = 20;
   const TextTable& texts = GetGameGlobals()->GetTexts();
   const VString ownHints = FormatString("ui_loading_hint_%s", level ? level->id.AsChar() : "");
-  m_IsAboutLevel = !texts.GetRandomVariantId(ownHints.View()).IsEmpty();
+  const bool hasOwnHints = texts.CountVariants(ownHints.View()) > 0;
   const VString last = std::exchange(m_HintId, VString());
   for (int i = 0; i < kMostTries && (m_HintId.IsEmpty() || m_HintId == last); ++i)
-    m_HintId = texts.GetRandomVariantId(m_IsAboutLevel ? ownHints.View() : "ui_loading_hint");
+    m_HintId = texts.GetRandomVariantId(hasOwnHints ? ownHints.View() : "ui_loading_hint");
 }
 
 void LoadingScreen::ShowDialog(IVGUIContext& context, const CampaignLevel* level)
@@ -83,18 +83,6 @@ bool LoadingScreen::FollowRealTime()
 void LoadingScreen::Advance(float seconds)
 {
   SetClock(m_Seconds + seconds);
-}
-
-bool LoadingScreen::HasBeenRead() const
-{
-  const double seconds = Vision::GetThreadManager()->IsLockstep() ? m_Seconds : VGetClock() - m_OpenedAt;
-  return !m_Dialog || !m_IsAboutLevel || seconds >= GetGameGlobals()->GetTexts().GetReadingTime(m_HintId.View());
-}
-
-void LoadingScreen::ExplainShaders()
-{
-  if (m_Dialog && HasBeenRead() && !Vision::GetThreadManager()->IsLockstep())
-    m_Dialog->Items().Require("HINT").SetTextId("ui_loading_shaders");
 }
 
 // Sets the hand of the clock. It moves in steps, because the screen isn't drawn often enough for a smooth movement.

@@ -19,8 +19,6 @@ public:
   // changed.
   bool FollowRealTime();
   void Advance(float seconds);  // called once a frame
-  bool HasBeenRead() const;     // false until the player has had the time to read a hint about this level
-  void ExplainShaders();        // replaces a hint that has been read by the reason why the first start takes longer
 
 private:
   void ShowDialog(IVGUIContext& context, const CampaignLevel* level);
@@ -30,9 +28,8 @@ private:
 
   VWindowWeakPtr<VDialog> m_Dialog;
   MouseHold m_MouseHold;
-  VString m_HintId;             // the text of the latest hint
-  bool m_IsAboutLevel = false;  // false for a general hint
-  double m_OpenedAt = 0.0;      // time of VGetClock
+  VString m_HintId;         // the text of the latest hint
+  double m_OpenedAt = 0.0;  // time of VGetClock
   double m_Seconds = 0.0;
   int m_HandStep = -1;
 };

@@ -106,8 +106,6 @@ void CheckCampaign(const TextTable& texts)
 {
   const DefinitionFile file("campaign.xml");
   const std::vector<const TiXmlElement*> levels = file.GetElements("campaign");
-  const DefinitionFile skillFile("skills.xml");
-  const std::vector<const TiXmlElement*> skills = skillFile.GetElements("skills");
   for (const TiXmlElement* level : levels)
   {
     const VString map = GetAttribute(*level, "map");
@@ -120,9 +118,6 @@ void CheckCampaign(const TextTable& texts)
         std::ranges::any_of(levels, [&](const TiXmlElement* each) { return GetAttribute(*each, "id") == other; });
     if (!other.IsEmpty() && !isLevel)
       file.Warn(*level, "unlockedBy names the level '" + other + "', which isn't there");
-    for (const VString& gift : SplitString(GetAttribute(*level, "gifts"), ',', true))
-      if (!IsSkill(skills, gift))
-        file.Warn(*level, "gifts names the gift '" + gift + "', which isn't there");
   }
 }
 

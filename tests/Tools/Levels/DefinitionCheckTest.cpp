@@ -14,7 +14,7 @@ TEST(DefinitionCheckTest, NamesEachNameThatLeadsNowhere)
       {"skills.xml", "<skills><veil icon='veil' slot='1' info='cost'/>\n<dart depends='veil' slot='2'/></skills>"},
       {"CameraManager/CameraModes.xml", ""},
       {"campaign.xml",
-       "<campaign><level id='a' map='Museum'/>\n<level id='a' map='Museum' unlockedBy='a' gifts='veil'/></campaign>"},
+       "<campaign><level id='a' map='Museum'/>\n<level id='a' map='Museum' unlockedBy='a'/></campaign>"},
       {"materialsvael.xml", "<materials><material prefix='oak'>\n<specular/></material></materials>"},
       {"texts_common.csv", "ui_skills_veil,Veil\nui_skillmenu_info_cost,Cost\nui_scene_a_name,A"},
       {"Museum.xml", "<Scene/>"},
@@ -38,7 +38,6 @@ TEST(DefinitionCheckTest, NamesEachNameThatLeadsNowhere)
       {"CameraManager/CameraModes.xml", "'14'", "'41'", "CameraModes.xml:1: mode 14 is missing"},
       {"campaign.xml", "unlockedBy='a'", "unlockedBy='b'", "campaign.xml:2: unlockedBy names the level 'b'"},
       {"campaign.xml", "map='Museum'", "map='Musuem'", "campaign.xml:1: there is no level 'Musuem'"},
-      {"campaign.xml", "gifts='veil'", "gifts='viel'", "campaign.xml:2: gifts names the gift 'viel'"},
       {"materialsvael.xml", "specular", "speculer", "materialsvael.xml:2: materials know nothing of 'speculer'"},
   };
   for (const auto& test : cases)

@@ -2,7 +2,6 @@
 
 #include "Game/App/Campaign.h"
 #include "Game/App/Program/VaelApp.h"
-#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Skills/Skill.h"
 #include "Game/Avatar/Skills/SkillManager.h"
@@ -37,19 +36,6 @@ static int GetChallengePoints()
   return points;
 }
 
-// Spends the first points on the level's gifts, before the player can spend them on others.
-static void BeginWith(int points, const CampaignLevel& level, Avatar& avatar)
-{
-  SkillManager& skills = avatar.GetSkillManager();
-  int& unusedPoints = avatar.m_Experience.UnusedSkillPoints;
-  unusedPoints = points;
-  for (const VString& gift : SplitString(level.gifts, ',', true))
-  {
-    unusedPoints = std::max(unusedPoints, skills.GetLearnableSkillPoints(gift));
-    skills.LearnSkill(gift);
-  }
-}
-
 static void ContinueWith(const AvatarProgress& carried, Avatar& avatar)
 {
   avatar.m_Experience = carried.experience;
@@ -75,11 +61,11 @@ void ContinueProgress(const std::optional<AvatarProgress>& carried, const Campai
   const CampaignLevel* level = GetVaelApp()->FindCampaignLevelForScene(VaelGame::Get()->m_SceneName);
   const bool isChallenge = level && level->isChallenge;
   if (avatar && isChallenge)
-    BeginWith(GetChallengePoints(), *level, *avatar);
+    avatar->m_Experience.UnusedSkillPoints = GetChallengePoints();
   else if (avatar && carried)
     ContinueWith(*carried, *avatar);
-  else if (avatar && level)
-    BeginWith(chosenLevel ? GetStoredPoints(*chosenLevel) : 0, *level, *avatar);
+  else if (avatar && chosenLevel)
+    avatar->m_Experience.UnusedSkillPoints = GetStoredPoints(*chosenLevel);
   if (level && !isChallenge)
     RecordLevelReached(*level, avatar);
 }

@@ -19,7 +19,7 @@ struct AvatarProgress
 
 std::optional<AvatarProgress> GetAvatarProgress();  // returns nothing if there is no avatar
 
-// Call this when a scene has been loaded. It gives the new avatar the progress carried over from the last scene, or
-// else the gifts that everybody has at the start of the level, and the points stored for it if the player has chosen
-// it. Then it stores the progress for the scene's level, which makes the level selectable as a chapter.
+// Call this when a scene has been loaded. It gives the new avatar the progress carried over from the last scene, or the
+// points stored for the level if the player has chosen it. Then it stores the progress for the scene's level, which
+// makes the level selectable as a chapter.
 void ContinueProgress(const std::optional<AvatarProgress>& carried, const CampaignLevel* chosenLevel);

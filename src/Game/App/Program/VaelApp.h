@@ -150,7 +150,6 @@ private:
   SceneRequest TakeSceneRequest();
   // Returns when the video has ended; the video mode is still active then.
   void PlaySkippableVideo(const VString& name);
-  void LetPlayerReadHint();  // keeps the loading screen of a chapter until the player knows its hint
   void EnterRequestedMode(const SceneRequest& request);
   VString BeginLevel(const VString& id);
   void BeginScene();

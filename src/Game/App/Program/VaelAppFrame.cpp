@@ -196,15 +196,10 @@ void VaelApp::RenderNode()
 }
 
 // Draws the first picture of a scene. The driver completes its shaders now, which takes several seconds at the very
-// first start. Meanwhile, the loading screen is updated and explains the delay.
+// first start. Meanwhile, the loading screen is updated.
 void VaelApp::RenderFirstPicture()
 {
-  constexpr double kPatience = 1.0;  // seconds
-  VisRenderer_cl::s_BetweenContexts = [this, start = VGetClock()] {
-    if (VGetClock() - start > kPatience)
-      m_LoadingScreen->ExplainShaders();
-    RenderLoadingScreen();
-  };
+  VisRenderer_cl::s_BetweenContexts = [this] { RenderLoadingScreen(); };
   RenderNode();
   VisRenderer_cl::s_BetweenContexts = nullptr;
 }

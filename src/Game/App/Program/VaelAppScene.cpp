@@ -96,28 +96,10 @@ void VaelApp::PerformSceneChange()
       return;
   }
   if (request.scene != kNoScene && LoadScene(request.scene, kGameMode_None))
-  {
     ContinueProgress(progress, FindCampaignLevel(request.level));
-    LetPlayerReadHint();
-  }
   EnterRequestedMode(request);
   if (!m_IsSceneLoaded && !wantsTitle)
     m_Game->GetGUIIngame()->ShowMessageBox("ui_level_missing");
-}
-
-// The world stands still until then, because no mode is current. A press continues at once, but not one that was meant
-// for the film before.
-void VaelApp::LetPlayerReadHint()
-{
-  constexpr int kRest = 200;  // milliseconds between two pictures: as long as a step of the clock's hand
-  GetInputMap()->BeginScreen();
-  while (!m_LoadingScreen->HasBeenRead() && !IsTriggered(kTrigger_Confirm) && !IsTriggered(kTrigger_Back))
-  {
-    if (!RunNestedFrame())
-      return;
-    if (!VThreadManager::IsLockstep())
-      VSleep(kRest);
-  }
 }
 
 void VaelApp::EnterRequestedMode(const SceneRequest& request)
