@@ -11,7 +11,6 @@
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
 
-#include <cmath>
 #include <utility>
 
 // Dialogs
@@ -77,11 +76,10 @@ void SetChallengeTrophy(VDialog* dialog, std::string_view controlName, float sec
   VImageControl* trophy = dialog ? dialog->Items().FindItem<VImageControl>(controlName) : nullptr;
   if (!trophy)
     return;
-  const float shown = std::floor(seconds);  // as in SetChallengeTimeText
-  const char* file = shown <= level.goldTime     ? "\\Textures\\Gui\\challenge_trophy_gold.zct"
-                     : shown <= level.silverTime ? "\\Textures\\Gui\\challenge_trophy_silver.zct"
-                     : shown <= level.bronzeTime ? "\\Textures\\Gui\\challenge_trophy_bronze.zct"
-                                                 : nullptr;
+  const char* file = seconds <= level.goldTime     ? "\\Textures\\Gui\\challenge_trophy_gold.zct"
+                     : seconds <= level.silverTime ? "\\Textures\\Gui\\challenge_trophy_silver.zct"
+                     : seconds <= level.bronzeTime ? "\\Textures\\Gui\\challenge_trophy_bronze.zct"
+                                                   : nullptr;
   trophy->SetVisible(file != nullptr);
   if (file)
     SetImageStatesTextureFile(trophy->Image(), file);

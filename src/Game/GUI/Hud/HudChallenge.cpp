@@ -9,8 +9,6 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
 
-#include <utility>
-
 void HudChallenge::Reset()
 {
   CloseAndForget(m_Dialog);
@@ -41,8 +39,8 @@ void HudChallenge::Update(float seconds)
 
 void HudChallenge::CountGuards()
 {
-  const int previousCount = std::exchange(m_GuardCount, CountGuardsLeft());
-  if (m_GuardCount == 0 && previousCount > 0)  // in the first frames, the guards are still being loaded
+  m_GuardCount = CountGuardsLeft();
+  if (m_GuardCount == 0)
     GetGameModeManager()->SwitchMode(kGameMode_ChallengeExtro);
 }
 

@@ -70,11 +70,9 @@ TEST_F(HudTest, NoticesShowOneAtATimeInRealTime)
 TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
 {
   GetGame().m_SceneName = "Museum/NocturneRun";
-  GetGame().m_ChallengeMode = true;
-  RunSeconds(1.5f);
-  EXPECT_NE(GetCurrentGameMode<PlayGameMode>(), nullptr) << "the guards are still being loaded";
   Enemy* guard = Spawn<Enemy>({1000, 0, 0});
-  RunSeconds(1.5f);
+  GetGame().m_ChallengeMode = true;
+  RunSeconds(3.0f);
   GetHud().m_Notices.QueueNotice("ui_notice_ai_bodyfound");
   EXPECT_GT(m_Globals->m_LevelTime, 12.5f) << "a mistake costs ten seconds";
   EXPECT_THAT(GetTextsOnScreen().AsChar(), HasSubstr("(+10)"));

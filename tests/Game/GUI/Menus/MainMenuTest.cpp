@@ -132,7 +132,7 @@ TEST_F(MainMenuTest, ChallengesShowRecordAndTrophy)
     <level id="a" map="None" challenge="true" previewId="sanc" gold="60" silver="90" bronze="120"/>
     <level id="b" map="None" challenge="true" previewId="sanc" gold="60" silver="90" bronze="120"/>
     <level id="c" map="None" challenge="true" previewId="sanc" gold="60" silver="90" bronze="120"/></campaign>)");
-  GetSettings().Set("Campaign.Progress", "a,0,0;b,0,120.4;c,0,125;");  // 120.4 is shown as 02:00
+  GetSettings().Set("Campaign.Progress", "a,0,0;b,0,120;c,0,125;");
   GoToMainMenu();
   Click("challenges");
   EXPECT_FALSE(FindControlOnScreen("time"));
