@@ -83,12 +83,6 @@ hkvVec2 VaelInputMap::GetMovementAxes(bool withWalkScaling)
   return {std::clamp(sum.x, -1.0f, 1.0f), std::clamp(sum.y, -1.0f, 1.0f)};
 }
 
-hkvVec2 VaelInputMap::GetMenuAxes()
-{
-  return {std::clamp(GetTriggerState(kTrigger_StickX) + GetTriggerState(kTrigger_MenuX), -1.0f, 1.0f),
-          std::clamp(GetTriggerState(kTrigger_StickY) - GetTriggerState(kTrigger_MenuY), -1.0f, 1.0f)};
-}
-
 void VaelInputMap::MeasureHeldTimes(float seconds)
 {
   for (int trigger = 0; trigger < kTriggerCount; ++trigger)
@@ -173,8 +167,7 @@ void VaelInputMap::RebuildMappings()
       MapControl(row, GetControlCode(control));
     if (const int command = FindCommandIndex(row.command); command < kCommandCount)
       for (const ControlBinding& binding : m_CommandBindings[command])
-        if (!IsMenuTrigger(row.trigger) || !IsMenuControl(binding.control))
-          MapControl(row, binding.control);
+        MapControl(row, binding.control);
   }
 }
 

@@ -18,7 +18,6 @@ public:
   // Reading
   // x points right, y forward. Keys give walking speed unless the run control is held.
   hkvVec2 GetMovementAxes(bool withWalkScaling = true);
-  hkvVec2 GetMenuAxes();  // x points right, y up; combines the left stick, the arrow keys and the movement keys
   // Returns 1 when the trigger is pressed, and repeatedly while it is held. The intervals in seconds change from the
   // long one to the short one.
   float GetTriggerWithRepeat(int trigger, float shortInterval, float longInterval);

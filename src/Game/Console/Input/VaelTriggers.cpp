@@ -1,10 +1,5 @@
 #include "Game/Console/Input/VaelTriggers.h"
 
-#include "Game/App/TextHelpers.h"
-
-#include <algorithm>
-#include <iterator>
-
 namespace
 {
 using Kind = VTriggerKind;
@@ -72,21 +67,16 @@ constexpr VaelTriggerRow kTriggerRows[] = {
     {kTrigger_Console, Kind::Press, "", "CT_KB_GRAVE"},
     {kTrigger_MenuY, Kind::Axis, "", "CT_KB_DOWN"},
     {kTrigger_MenuY, Kind::Axis, "", "CT_KB_UP", -1.0f},
-    {kTrigger_MenuY, Kind::Axis, "cmd_move_backwards", ""},
-    {kTrigger_MenuY, Kind::Axis, "cmd_move_forwards", "", -1.0f},
     {kTrigger_MenuX, Kind::Axis, "", "CT_KB_RIGHT"},
     {kTrigger_MenuX, Kind::Axis, "", "CT_KB_LEFT", -1.0f},
-    {kTrigger_MenuX, Kind::Axis, "cmd_move_right", ""},
-    {kTrigger_MenuX, Kind::Axis, "cmd_move_left", "", -1.0f},
     {kTrigger_QuickSave, Kind::Press, "", "CT_KB_F5"},
     {kTrigger_QuickLoad, Kind::Press, "", "CT_KB_F9"},
     {kTrigger_Screenshot, Kind::Press, "", "CT_KB_F12"},
     {kTrigger_OpenCheatMenu, Kind::Press, "", "CT_KB_F10"},
     {kTrigger_FreeCamera, Kind::Press, "", "CT_KB_F11"},
     {kTrigger_CloseCheatMenu, Kind::Press, "", "CT_PAD_B CT_KB_ESC"},
-    {kTrigger_Pause, Kind::Press, "", "CT_PAD_START CT_KB_ESC CT_MOUSE_BUTTON_4"},
+    {kTrigger_Pause, Kind::Press, "", "CT_PAD_START CT_KB_ESC"},
     {kTrigger_SkillMenu, Kind::Press, "cmd_skill_menu", "CT_PAD_BACK"},
-    {kTrigger_CloseSkillMenu, Kind::Press, "cmd_skill_menu", "CT_PAD_BACK"},
     {kTrigger_PadY, Kind::Press, "", "CT_PAD_Y"},
     {kTrigger_PreviousPage, Kind::Press, "", "CT_PAD_LEFT_SHOULDER CT_KB_PAGEUP CT_MOUSE_WHEEL_UP"},
     {kTrigger_NextPage, Kind::Press, "", "CT_PAD_RIGHT_SHOULDER CT_KB_PAGEDOWN CT_MOUSE_WHEEL_DOWN"},
@@ -105,21 +95,4 @@ constexpr VaelTriggerRow kTriggerRows[] = {
 std::span<const VaelTriggerRow> GetTriggerRows()
 {
   return kTriggerRows;
-}
-
-bool IsMenuTrigger(InputTrigger trigger)
-{
-  constexpr InputTrigger kMenuTriggers[] = {
-      kTrigger_MenuY,   kTrigger_MenuX, kTrigger_CloseSkillMenu, kTrigger_PreviousPage, kTrigger_NextPage,
-      kTrigger_Confirm, kTrigger_Enter, kTrigger_Back,           kTrigger_MouseRight,   kTrigger_Delete};
-  return std::ranges::find(kMenuTriggers, trigger) != std::end(kMenuTriggers);
-}
-
-bool IsMenuControl(int control)
-{
-  return std::ranges::any_of(kTriggerRows, [control](const VaelTriggerRow& row) {
-    const std::vector<VString> names = SplitString(row.controls, ' ', true);
-    return IsMenuTrigger(row.trigger) &&
-           std::ranges::any_of(names, [control](const VString& name) { return GetControlCode(name) == control; });
-  });
 }

@@ -71,7 +71,7 @@ enum InputTrigger
   // Program and menus
   kTrigger_AltF4,  // the only trigger with a modifier key; it has no row in the table
   kTrigger_Console,
-  kTrigger_MenuY,  // arrow keys and movement keys; positive downwards
+  kTrigger_MenuY,  // arrow keys; positive downwards
   kTrigger_MenuX,  // positive to the right
   kTrigger_QuickSave,
   kTrigger_QuickLoad,
@@ -79,8 +79,7 @@ enum InputTrigger
   kTrigger_OpenCheatMenu,
   kTrigger_FreeCamera,  // only for developers
   kTrigger_CloseCheatMenu = 67,
-  kTrigger_CloseSkillMenu,
-  kTrigger_Pause,
+  kTrigger_Pause = 69,
   kTrigger_SkillMenu,
   kTrigger_PadY,
   kTrigger_PreviousPage,
@@ -107,8 +106,3 @@ struct VaelTriggerRow
 };
 
 std::span<const VaelTriggerRow> GetTriggerRows();  // a trigger may have several rows
-
-// True for triggers of menus. They ignore the player's bindings for Enter, Escape, the arrow keys and other fixed
-// controls of menus, so that these always keep their meaning.
-bool IsMenuTrigger(InputTrigger trigger);
-bool IsMenuControl(int control);

@@ -206,7 +206,7 @@ void ReadMenuDirection(int& dx, int& dy)
   if (dx != 0 || dy != 0)
     return;
   const auto toStep = [](float axis) { return std::abs(axis) < 0.5f ? 0 : axis < 0.0f ? -1 : 1; };
-  const hkvVec2 stick = GetInputMap()->GetMenuAxes();
+  const hkvVec2 stick = GetInputMap()->GetMovementAxes(false);
   if (std::abs(stick.y) > std::abs(stick.x))
     dy = -toStep(stick.y);
   else

@@ -40,7 +40,7 @@ void SkillMenuMode::OnEnter()
 
 void SkillMenuMode::ProcessInput()
 {
-  if (IsTriggered(kTrigger_CloseSkillMenu))
+  if (IsTriggered(kTrigger_SkillMenu))
     Close();
 }
 

@@ -85,7 +85,7 @@ TEST_F(VaelInputMapTest, ControlsFireTheirTriggers)
     const char* control;
     std::vector<int> down, held, up;
   } const cases[] = {
-      {"CT_KB_W", {2, 57}, {2, 57}, {}},
+      {"CT_KB_W", {2}, {2}, {}},
       {"CT_MOUSE_LEFT_BUTTON", {15, 41, 74, 75, 76}, {41, 75}, {50}},
       {"CT_MOUSE_RIGHT_BUTTON", {14, 19, 40, 45, 80}, {40, 45}, {54}},
       {"CT_KB_F", {18, 44}, {18, 44}, {53}},
@@ -96,7 +96,7 @@ TEST_F(VaelInputMapTest, ControlsFireTheirTriggers)
       {"CT_KB_UP", {57}, {57}, {}},
       {"CT_PAD_A", {15, 41, 74}, {41}, {50}},
       {"CT_PAD_Y", {13, 71, 93}, {}, {}},
-      {"CT_PAD_BACK", {68, 70}, {}, {}},
+      {"CT_PAD_BACK", {70}, {}, {}},
       {"CT_PAD_UP", {22, 26}, {26}, {}},
       {"CT_PAD_RIGHT_TRIGGER", {18, 44}, {18, 44}, {53}},
       {"CT_PAD_LEFT_THUMB", {20, 46, 94}, {46, 94}, {}},

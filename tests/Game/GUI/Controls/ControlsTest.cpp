@@ -142,20 +142,15 @@ TEST_F(ControlsTest, AMouseThatWasLeftSomewhereWaitsForItsClick)
   EXPECT_EQ(menu.m_Chosen, "ac");
 }
 
-// Menus must keep their keys, even if the player assigns these keys to commands.
-TEST_F(ControlsTest, MenusKeepTheirKeysWhateverThePlayerBindsToThem)
+TEST_F(ControlsTest, ArrowKeysAndMovementKeysMoveTheFocus)
 {
-  GetInputMap()->BindCommand("cmd_move_forwards", VInputDevice::Keyboard, GetControlCode("CT_KB_ENTER"));
-  GetInputMap()->BindCommand("cmd_move_left", VInputDevice::Keyboard, GetControlCode("CT_KB_DOWN"));
   NavigatedDialog& menu = ShowColumn();
   Tap("CT_KB_DOWN");
   RunSeconds(0.4f);
   Tap("CT_KB_S");
   RunSeconds(0.4f);
-  Hold("CT_KB_ENTER", 1.0f);
-  RunSeconds(0.4f);
+  Tap("CT_KB_ENTER");
   EXPECT_EQ(menu.m_Chosen, "c");
-  EXPECT_EQ(GetInputMap()->GetMovementAxes(false).y, 1.0f);
 }
 
 TEST_F(ControlsTest, OnlyAMouseButtonThatCanBeSeenTakesAClick)
