@@ -13,7 +13,6 @@
 #include "Game/Avatar/Selection/UsableActions.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Cutscenes/Cutscene.h"
-#include "Game/Entities/Surveillance/UvLight.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/VaelGame.h"
@@ -145,7 +144,7 @@ void Driver::TakeDownAround(const VString& countAndGuard)
         FormatString("from %.0f %.0f %.0f at %.0f %.0f %.0f", place.x, place.y, place.z, post.x, post.y, post.z);
     if (!GetSelectionManager()->IsOffered(UsableActionType::Kill))
     {
-      if (VaelGame::Get()->m_Avatar->IsBurningInUvLight() || UvLight::IsLit(post) || !IsShortWalk(place, post))
+      if (VaelGame::Get()->m_Avatar->IsBurningInUvLight() || !IsShortWalk(place, post))
         continue;
       SetDrawing("on");  // without it, rays decide whom the player sees, and leaves stop them
       RunFrames("10");

@@ -109,16 +109,4 @@ TEST_F(UvLightTest, AVolumeOfFogBurnsBetweenItsTriggers)
   GetGame().m_Avatar = nullptr;
 }
 
-TEST_F(UvLightTest, APlaceIsLitAsFarAsTheLightBurns)
-{
-  LoadObjects(
-      "<Object class='VisLightSource_cl' id='1' pos='0/0/400' ori='0/90/0'><P n='Type' v='Spot'/>"
-      "<P n='Radius' v='480'/><P n='Angle' v='32'/><Component class='UvLight'/></Object>"
-      "<Object class='VFogObject' id='2' pos='1000/0/70' scale='100/200/110'><Component class='UvLight'/></Object>");
-  const std::pair<hkvVec3, bool> places[] = {{{0, 0, 10}, true},     {{240, 0, 10}, true},   {{250, 0, 10}, false},
-                                             {{0, 0, 500}, false},   {{1000, 0, 10}, true},  {{1090, 190, 10}, true},
-                                             {{1110, 0, 10}, false}, {{1000, 0, 190}, false}};
-  for (const auto& [place, isLit] : places)
-    EXPECT_EQ(UvLight::IsLit(place), isLit) << place.x << " " << place.y << " " << place.z;
-}
 }

@@ -107,13 +107,8 @@ int AvatarTracker::FindNextPointInView(const VisObject3D_cl& observer)
 bool AvatarTracker::IsInView(const hkvVec3& point, const VisObject3D_cl& observer) const
 {
   const hkvVec3 view = point - observer.GetPosition();
-  return m_Avatar->GetCoverNormal().Dot(view) <= 0.0f && IsInCone(point, observer);
-}
-
-bool AvatarTracker::IsInCone(const hkvVec3& point, const VisObject3D_cl& observer) const
-{
-  const hkvVec3 view = point - observer.GetPosition();
-  return view.GetAngleBetween(observer.GetDirection()) <= m_ViewAngle && view.GetLengthSquared() <= m_SquaredRange;
+  return m_Avatar->GetCoverNormal().Dot(view) <= 0.0f &&
+         view.GetAngleBetween(observer.GetDirection()) <= m_ViewAngle && view.GetLengthSquared() <= m_SquaredRange;
 }
 
 void AvatarTracker::TakeRayResult()

@@ -21,7 +21,6 @@ public:
   int FindNextPointInView(const VisObject3D_cl& observer);   // returns a body point inside the cone, or -1
   uint32_t GetVisibleBits() const { return m_VisibleBits; }  // one bit for each body point
   bool IsAvatarSeen() const { return m_VisibleBits != 0; }
-  bool IsInCone(const hkvVec3& point, const VisObject3D_cl& observer) const;  // whatever stands in between
 
   float m_SeenTime = 0.0f;  // how long the avatar has been seen without a break, in seconds; the owner may change it
 

@@ -16,9 +16,6 @@
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
 
-#include <algorithm>
-#include <cmath>
-
 V_DEFINE_CLASS(UvLight, VaelComponent, GameModule);
 V_REGISTER_VARIABLES(UvLight, IVObjectComponent_BuildVarList, "Ultra violet light that hurts vampires.");
 
@@ -84,27 +81,6 @@ bool UvLight::IsObjectActive(const VisTypedEngineObject_cl* object)
   return light && light->IsOn();
 }
 
-static bool IsInFog(const hkvVec3& point, const VFogObject& fog)
-{
-  const hkvVec3 offset = fog.GetRotationMatrix().GetTransposed() * (point - fog.GetPosition());
-  return std::abs(offset.x) < fog.m_Scaling.x && std::abs(offset.y) < fog.m_Scaling.y &&
-         std::abs(offset.z) < fog.m_Scaling.z;
-}
-
-bool UvLight::IsLit(const hkvVec3& point)
-{
-  const auto isLitBy = [&point](const VisLightSource_cl* light) {
-    const bool isNear = point.GetDistanceTo(light->GetPosition()) < light->GetRadius() && IsObjectActive(light);
-    const auto* burning = isNear ? light->FindComponent<UvLight>() : nullptr;
-    return burning && burning->Reaches(point, *light);
-  };
-  const auto isWithin = [&point](const VFogObject* fog) {
-    return IsInFog(point, *fog) && IsObjectActive(fog) && fog->FindComponent<UvLight>();
-  };
-  return std::ranges::any_of(VisLightSource_cl::GetLights(), isLitBy) ||
-         std::ranges::any_of(VFogObject::GetFogObjects(), isWithin);
-}
-
 // Frame
 
 void UvLight::Think()
@@ -152,14 +128,9 @@ void UvLight::ShineOn(Avatar& avatar)
 bool UvLight::IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const
 {
   constexpr hkvVec3 kChest(0.0f, 0.0f, 90.0f);
-  return light.GetType() == VisLightType::Point ? Reaches(avatar.GetPosition() + kChest, light)
-                                                : m_Tracker->IsAvatarSeen();
-}
-
-bool UvLight::Reaches(const hkvVec3& point, const VisLightSource_cl& light) const
-{
-  return light.GetType() == VisLightType::Point ? point.GetDistanceTo(light.GetPosition()) < light.GetRadius()
-                                                : m_Tracker->IsInCone(point, light);
+  if (light.GetType() != VisLightType::Point)
+    return m_Tracker->IsAvatarSeen();
+  return (avatar.GetPosition() + kChest).GetDistanceTo(light.GetPosition()) < light.GetRadius();
 }
 
 void UvLight::Surround(Avatar& avatar)

@@ -22,8 +22,6 @@ public:
   void MessageFunction(int id, intptr_t paramA, intptr_t paramB) override;
 
   static bool IsObjectActive(const VisTypedEngineObject_cl* object);  // true while the object's light is on
-  // True if ultraviolet light shines on the point. Shadows are ignored.
-  static bool IsLit(const hkvVec3& point);
   float GetDamageRate() const { return m_DamageRate; }  // damage per second; grows while the avatar stays in the light
 
 protected:
@@ -35,7 +33,6 @@ private:
   void ShineOn(Avatar& avatar);  // used if the owner is a light source
   void Surround(Avatar& avatar);
   bool IsInLight(const Avatar& avatar, const VisLightSource_cl& light) const;
-  bool Reaches(const hkvVec3& point, const VisLightSource_cl& light) const;
   void Burn(Avatar& avatar, bool isPulse);
 
   float m_DamageRate = 0.0f;

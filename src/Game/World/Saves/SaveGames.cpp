@@ -210,7 +210,7 @@ static void ReportEvent(const char* textId)
 void SaveGames::QuickSave()
 {
   if (m_Game.m_ChallengeMode || !CanSave())
-    return ReportEvent("ui_menu_save_notnow");
+    return;
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_SaveLimit >= 0 && count >= m_SaveLimit)
     return ReportEvent("ui_menu_save_noleft");
@@ -285,14 +285,12 @@ bool SaveGames::LoadGame(int slot)
   return true;
 }
 
-bool SaveGames::QuickLoad()
+void SaveGames::QuickLoad()
 {
   std::error_code error;
   const bool exists = std::filesystem::exists(GetSaveFileName(kSaveSlot_Quick).AsChar(), error);
   if (exists && !m_Game.m_ChallengeMode)
-    return LoadGame(kSaveSlot_Quick);
-  ReportEvent(m_Game.m_ChallengeMode ? "ui_menu_load_notnow" : "ui_menu_load_none");
-  return false;
+    LoadGame(kSaveSlot_Quick);
 }
 
 bool SaveGames::PerformPendingLoad()

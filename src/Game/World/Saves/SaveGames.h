@@ -33,7 +33,7 @@ public:
 
   // Loading
   bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
-  bool QuickLoad();           // returns false if there is no quick save, and in a challenge, which saves nothing
+  void QuickLoad();           // no effect without a quick save, and in a challenge
   bool PerformPendingLoad();  // returns true if a load was pending; it then replaces any other change of scene
   bool IsLoading() const { return m_IsLoading; }  // true while objects read their saved state
 

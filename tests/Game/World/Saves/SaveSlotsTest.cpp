@@ -224,7 +224,6 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
   };
   ConditionFlags& flags = *ConditionManager::GetSceneConditionManager();
   press("CT_KB_F9");
-  EXPECT_TRUE(Says("ui_menu_load_none"));
   EXPECT_THAT(m_Errors.GetTexts(), IsEmpty());
   GetSaves().m_SaveLimit = 1;
   flags.SetFlag("first");
