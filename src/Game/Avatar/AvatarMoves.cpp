@@ -107,23 +107,18 @@ void Avatar::HideBeforeDragCamera()
 
 static constexpr float kLift = 0.5f;  // upward part of the pull
 
-// Lifts the trunk slightly off the ground, so that it doesn't get stuck at steps and thresholds.
+// Lifts the trunk of a body that lies lower than the avatar, at most at this speed: it would fly up.
 static void LiftTrunk(GrannyEntity& body, float power)
 {
-  constexpr float kHighest = 30.0f;  // height above the ground
   constexpr float kFastest = 100.0f;
-  const float missingSpeed = kFastest - body.GetRagdollSpineVelocity().z;
-  if (missingSpeed <= 0.0f || !body.FindGroundBelow(body.GetPosition(), {0.0f, 0.0f, -kHighest}))
-    return;
-  for (const char* bone : {"Hips", "Spine2"})
-    body.AccelerateRagdollActor(bone, {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
+  const float missingSpeed = std::max(kFastest - body.GetRagdollSpineVelocity().z, 0.0f);
+  body.AccelerateRagdollActor("Spine2", {0.0f, 0.0f, std::min(power * kLift, missingSpeed)});
 }
 
 // Pulls the body in each tick of the simulation, the harder the further away it is. In a long frame, a pull that was
 // chosen once would throw the body past the avatar.
 void Avatar::PullBody(GrannyEntity& body)
 {
-  constexpr float kCaughtSpeed = 20.0f;
   constexpr float kPowersPerSecond = 60.0f;  // the powers are changes of velocity per sixtieth of a second
   hkvVec3 hips = body.GetPosition();
   body.GetRagdollActorPosition("Hips", hips);  // the entity follows them only once a frame
@@ -139,12 +134,13 @@ void Avatar::PullBody(GrannyEntity& body)
   const float share = m_GrabBone2.IsEmpty() ? 1.0f : 0.5f;
   for (const VString& bone : {m_GrabBone, m_GrabBone2})
     body.AccelerateRagdollActor(bone.AsChar(), pull * share);
-  if (GetPosition().z > hips.z || body.GetRagdollSpineVelocity().GetLength() < kCaughtSpeed)
+  if (GetPosition().z > hips.z)
     LiftTrunk(body, power);
 }
 
 void Avatar::StopDragging()
 {
+  V_ASSERT(m_bDragging);
   if (VSoundInstance* sound = GetSoundInstance(std::exchange(m_pDragSound, nullptr)))
     sound->KeyOff();
   VaelBaseEntity::SetVisible(true);
@@ -220,6 +216,7 @@ void Avatar::TeleportInsteadOfDash()
 
 void Avatar::FinishDash(bool arrived)
 {
+  V_ASSERT(m_bDashing);
   m_bDashing = false;
   GoToState(GetState(BodyState::Move));  // the pose of the flight has no end
   m_DashBlock.reset();
@@ -235,7 +232,7 @@ void Avatar::FinishDash(bool arrived)
 
 void Avatar::StartTeleport(const hkvVec3& target)
 {
-  V_ASSERT(target.IsValid());
+  V_ASSERT(target.IsValid() && !m_bDashing && !m_bTeleporting);
   m_TeleportBlock.emplace(BlockKind::Input);
   SetDirection(Flatten(target - GetPosition()));
   PlayAnimation(AnimPlayRequest("pla_teleport_in"));
@@ -279,6 +276,7 @@ hkvVec3 Avatar::FindPlaceOnWayBack() const
 
 void Avatar::FinishTeleport(bool atTarget)
 {
+  V_ASSERT(m_bTeleporting);
   const bool wasDash = m_eMoveState == AvatarMoveState::TeleportingToCover;
   const hkvVec3 place = atTarget ? m_vTeleportTarget : FindPlaceOnWayBack();
   m_TeleportBlock.reset();
