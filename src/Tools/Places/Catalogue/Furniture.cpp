@@ -118,7 +118,7 @@ void BuildBookcase(Shape& shape, const PartOptions& options)  // stands against 
     }
   }
   AddSoftShadow(shape, half, 20, 20);
-  shape.SolidBox(Finish::Oak, {-half, -36, 0}, {half, 0, height + 14});
+  shape.SolidProjection(Finish::Oak, half, 36, height + 14);
 }
 
 void BuildTallClock(Shape& shape)  // 240 high
@@ -159,7 +159,7 @@ void BuildPost(Shape& shape, const PartOptions&)
               {{15, 0}, {15, 3}, {6, 7}, {3.4f, 12}, {3.2f, 80}, {5, 84}, {5, 88}, {7, 92}, {6, 95}, {4, 97}, {0, 98}},
               20);
   AddSoftShadow(shape, 9, 9, 9);
-  shape.SolidPost(Finish::Brass, 10, 98);
+  shape.SolidPost(Finish::Brass, 4, 98);  // hardly thicker than the ropes, so that nobody is held at it
 }
 
 void BuildRope(Shape& shape, const PartOptions& options)  // hangs between posts, from the origin to the given point

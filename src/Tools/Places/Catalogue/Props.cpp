@@ -54,7 +54,7 @@ void BuildLever(Shape& shape, const PartOptions& options)
   shape.Rod(Finish::Iron, {0, -2, 13}, knob, 1.3f, 6);
   shape.Ball(Finish::Leather, knob, 3.2f, 10);
   shape.At({0, -3, 32}, 0, [&] { AddDisplay(shape, 15, 9); });
-  shape.SolidBox(Finish::Iron, {-13, -4, 0}, {13, 0, 46});
+  shape.SolidProjection(Finish::Iron, 13, 4, 46);
 }
 
 // Builds the pipe of a cable. Size: thickness and height. Objects that the player uses have no pipe of their own: it

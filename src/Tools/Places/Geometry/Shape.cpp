@@ -372,6 +372,11 @@ void Shape::SolidProjection(Finish finish, float halfWidth, float depth, float h
   const Path outline = {{-foot, 0, 0}, {-front, -depth, 0}, {front, -depth, 0}, {foot, 0, 0}};
   for (size_t i = 0; i + 1 < outline.size(); ++i)
     SolidRectangle(finish, outline[i], outline[i + 1] - outline[i], {0, 0, height});
+  const auto first = static_cast<uint32_t>(solidVertices.size());
+  for (const hkvVec3& corner : outline)
+    solidVertices.push_back(m_Frame.ToWorld(corner + hkvVec3(0, 0, height)));
+  solidTriangles.push_back({{first, first + 1, first + 2}, finish, 0});
+  solidTriangles.push_back({{first, first + 2, first + 3}, finish, 0});
 }
 
 void Shape::SolidDisc(Finish finish, float radius, float height)
