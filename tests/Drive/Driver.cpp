@@ -58,6 +58,7 @@ const Driver::Command Driver::kCommands[] = {
     {"leaps", &Driver::LeapAround},            // N shadow leaps from random places
     {"leap", &Driver::LeapAt},                 // X Y Z [NAME]
     {"covers", &Driver::TakeCoverAround},      // N ways into cover from random places
+    {"runs", &Driver::RunIntoThings},          // N runs into obstacles
     {"views", &Driver::LookAround},            // N random views of Ilan
     {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns
     {"turns", &Driver::TurnAround},            // N places where the view turns, fast and steadily

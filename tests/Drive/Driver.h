@@ -103,6 +103,7 @@ private:
   void CheckLeapMark();
   void LeapAround(const VString& count);
   void TakeCoverAround(const VString& count);
+  void RunIntoThings(const VString& count);
 
   // Functions in Aims.cpp
   void LeapAt(const VString& pointAndPictures);

@@ -18,6 +18,8 @@
 #include "tests/Drive/OddPlaces.h"
 #include "tests/Drive/PlayerHands.h"
 
+#include <algorithm>
+
 namespace
 {
 Avatar& GetPlayer()
@@ -174,6 +176,59 @@ void Driver::LeapAround(const VString& text)
   if (leaps < count)
     Fail(FormatString("only %i leaps were possible", leaps));
   ConsolePrint("leaps: %i to free ground, %i into cover, %i onto ledges", places[0], places[1], places[2]);
+}
+
+// Runs into whatever stands near random places, and tells where the player is held although a step aside would free him.
+void Driver::RunIntoThings(const VString& text)
+{
+  constexpr float kTimeToStop = 0.8f, kTimeHeld = 0.4f;  // seconds
+  constexpr float kLeastWay = 12.0f, kRunUp = 60.0f, kWayAhead = 70.0f;
+  constexpr float kStepsAside[] = {25.0f, -25.0f, 45.0f, -45.0f};
+  constexpr float kWidestAngle = 0.6f;  // between the run and the straight way to the obstacle
+  int count = 0;
+  if (!ReadFrameCount(text, count))
+    return;
+  OddPlaces tour(EngineRand());
+  PlayerHands::Take(PlayerHands::Device::Pad);
+  int stops = 0, held = 0;
+  for (int i = 0; i < count && !m_HasGameEnded; ++i)
+  {
+    hkvVec3 ahead;
+    hkvVec3 start = tour.ChooseObstacle(ahead);
+    start -= ahead * kRunUp;
+    if (!OddPlaces::FindFloor(start) || !tour.CanStandAt(start))
+      continue;
+    tour.PlacePlayer(start);
+    const float angle = tour.ChooseBetween(-kWidestAngle, kWidestAngle);
+    ahead = {ahead.x * std::cos(angle) - ahead.y * std::sin(angle),
+             ahead.x * std::sin(angle) + ahead.y * std::cos(angle), 0};
+    const auto run = [&](float seconds) {
+      for (float time = 0.0f; time < seconds; time += Vision::GetTimer()->GetTimeDifference())
+      {
+        PlayerHands::Push(ahead, 1.0f);
+        RunFrame();
+      }
+    };
+    run(kTimeToStop);
+    const hkvVec3 stop = GetPlayer().GetPosition();
+    run(kTimeHeld);
+    PlayerHands::Push({}, 0.0f);
+    const auto isFreeBeside = [&](float side) {
+      const hkvVec3 aside = stop + hkvVec3(-ahead.y, ahead.x, 0) * side;
+      return tour.CanStandAt(aside) && tour.CanStandAt(aside + ahead * (kWayAhead / 2)) &&
+             tour.CanStandAt(aside + ahead * kWayAhead);
+    };
+    if (GetPlayer().GetPosition().GetDistanceTo(stop) > kLeastWay)
+      continue;
+    ++stops;
+    tour.PlacePlayer(tour.ChooseStart());  // out of the way
+    if (std::ranges::none_of(kStepsAside, isFreeBeside))
+      continue;
+    ++held;
+    ConsolePrint("he is held at %.0f %.0f %.0f on his way to %.0f %.0f", stop.x, stop.y, stop.z,
+                 stop.x + 100 * ahead.x, stop.y + 100 * ahead.y);
+  }
+  ConsolePrint("runs: %i of %i ended, %i of them beside a free way", stops, count, held);
 }
 
 // Takes cover from random places and lets go again, mostly in the middle of the way there. Then the player must stand
