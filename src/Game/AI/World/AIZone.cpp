@@ -339,19 +339,6 @@ void AIZone::ResetHostility()
     CalmDown();
 }
 
-void AIZone::ForgetAvatar()
-{
-  ResetHostility();
-  const std::vector<AIContext*> guards(m_AIs.begin(), m_AIs.end());
-  for (AIContext* ai : guards)
-  {
-    AIResetAvatarAwareness(*ai);
-    if (ai->knowledge->state.type == kAIStateType_Hostile)
-      ai->behaviorTree->Reset();  // otherwise the guard would fire the shot that it is aiming
-    ai->knowledge->state.type = kAIStateType_Invalid;
-  }
-}
-
 // Collects the centres of navigation-mesh nodes that are connected to the LKP and lie in a ring around it.
 void AIZone::FindLKPArea()
 {

@@ -158,7 +158,6 @@ public:
   void SetLKP(AILKPSourceType type);  // the LKP is reportedThreat.threatPosition
   void ClearLKP();
   void ResetHostility();  // forgets the threat and ends the alarm
-  void ForgetAvatar();    // resets the hostility of the zone and of each of its guards
   AIAlertLevel GetAlertLevel() const;
   void MarkAIsNearTeleport(const hkvVec3& position);  // marks guards that see the avatar vanish from there
 

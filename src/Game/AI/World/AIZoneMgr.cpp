@@ -110,12 +110,6 @@ void AIZoneMgr::ResumeRequests()
     zone->GetContext().requests->Resume();
 }
 
-void AIZoneMgr::ForgetAvatar()
-{
-  for (const auto& [name, zone] : m_Zones)
-    zone->ForgetAvatar();
-}
-
 AIZone* AIZoneMgr::FindZone(const char* name) const
 {
   const auto zone = m_Zones.find(name);

@@ -20,7 +20,6 @@ public:
 
   void Update();
   void ResumeRequests();  // call this after loading a game
-  void ForgetAvatar();    // called when the avatar dies: the guards of all zones calm down
 
   // These functions return null when there is no such zone.
   AIZone* FindZone(const char* name) const;                    // finds a zone in any state

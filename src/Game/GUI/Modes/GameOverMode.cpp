@@ -3,7 +3,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Gui/Context.h"
-#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Avatar/Avatar.h"
@@ -11,7 +10,6 @@
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
@@ -40,9 +38,6 @@ void GameOverMode::OnEnter()
   if (!game.m_ChallengeMode)
     ReplaceDialog(kDialog_Dead);
   game.GetSelectionManager().Reset();
-  if (AIZoneMgr* zones = AIZoneMgr::Get())
-    zones->ForgetAvatar();
-  GetAwarenessRadar()->Reset();  // otherwise it would sound as if the avatar had got away
   SetSlowMotion(kTimeScale);
   m_SecondsToResult = kSecondsToResult;
   game.GetCameraManager().SwitchModeWithTarget(game.m_Avatar, kCameraMode_Death);
