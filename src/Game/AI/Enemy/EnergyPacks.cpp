@@ -1,10 +1,8 @@
 #include "Game/AI/Enemy/EnergyPacks.h"
 
-#include "Engine/Physics/Actor.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
-#include "Game/Effects/Components/LightGeometry.h"
 #include "Game/Entities/Physics/VaelPhysXEntity.h"
 #include "Game/World/Saves/SaveStream.h"
 #include "Game/World/VaelGame.h"
@@ -40,29 +38,6 @@ void EnergyPacks::Follow(const VaelBaseEntity& carrier, const VisSkeleton_cl& sk
   }
 }
 
-// The player throws the pack past his own hip: it would land on his feet. Its axes are those of the bone: up, forward
-// and to the carrier's left.
-static void ThrowAside(const VaelPhysXEntity& pack, float side)
-{
-  constexpr float kUp = 90.0f;       // cm/s
-  constexpr float kBack = 120.0f;    // cm/s
-  constexpr float kAside = 240.0f;   // cm/s
-  constexpr float kTumbling = 5.0f;  // radians per second
-  NxActor* actor = pack.GetActor();
-  if (!actor)
-    return;
-  const hkvMat3 rotation = pack.GetRotationMatrix();
-  actor->SetLinearVelocity(rotation * hkvVec3(kUp, -kBack, side * kAside));
-  actor->SetAngularVelocity(rotation.GetColumn(1) * (side * kTumbling));
-}
-
-static void PutOutLamps(VaelPhysXEntity& pack)
-{
-  auto* lamps = new LightGeometry;
-  pack.AddComponent(lamps);
-  lamps->SetStatus(false);
-}
-
 void EnergyPacks::Drop(const VString& event)
 {
   for (Pack& pack : m_Packs)
@@ -73,8 +48,6 @@ void EnergyPacks::Drop(const VString& event)
     if (vPhysXRigidBody* body = pack.entity->GetRigidBody())
       body->SetGroup(kCollisionGroup_DynamicBody);
     pack.entity->MakeDynamic();
-    ThrowAside(*pack.entity.Get(), pack.side);
-    PutOutLamps(*pack.entity.Get());
   }
 }
 

@@ -13,7 +13,7 @@ public:
 
   void Create(const VaelBaseEntity& carrier);  // creates the missing packs that have not been pulled off
   void Follow(const VaelBaseEntity& carrier, const VisSkeleton_cl& skeleton);  // call this every frame
-  void Drop(const VString& event);  // throws aside the pack that belongs to this event of a clip
+  void Drop(const VString& event);  // lets the pack fall that belongs to this event of a clip
   void SetVisible(bool isVisible);
   void RemoveDropped();
   void Remove();
@@ -23,9 +23,8 @@ private:
   struct Pack
   {
     const char* bone;  // the event of this name drops the pack
-    float side;        // 1 on the carrier's left, -1 on the right
     VWeakPtr<VaelPhysXEntity> entity;
     bool wasDropped = false;
   };
-  Pack m_Packs[2] = {{"RibCageBone001", 1.0f, {}}, {"RibCageBone002", -1.0f, {}}};
+  Pack m_Packs[2] = {{"RibCageBone001", {}}, {"RibCageBone002", {}}};
 };

@@ -5,7 +5,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Sound/SoundManager.h"
-#include "Engine/Physics/Actor.h"
 #include "Engine/Physics/PhysicsModule.h"
 #include "Engine/Physics/RigidBody.h"
 #include "Engine/Scene/Game.h"
@@ -15,7 +14,6 @@
 #include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Weapons/Projectiles.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
-#include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameConstants.h"
@@ -212,12 +210,9 @@ GrannyEntity* Weapon::GetHolder() const
   return m_Holder.Get();
 }
 
-// Takes the weapon from its holder and lets it fall to his right. He may fall himself, and would lie on it. It doesn't
-// fall from rest, or it would seem to hang in the air beside his empty hands.
+// Takes the weapon from its holder and lets it fall.
 void Weapon::Detach()
 {
-  constexpr float kSpeedAside = 170.0f, kSpeedDown = 200.0f;  // cm/s
-  const hkvVec3 aside = m_Holder->GetRotationMatrix().GetColumn(1) * -kSpeedAside;
   SetLaserWanted(false);
   if (!m_FadeJob)
     SetOpacity(1.0f);
@@ -229,8 +224,6 @@ void Weapon::Detach()
   body->SetGroup(kCollisionGroup_Debris);
   body->SetMass(0.1f);
   AddComponent(body);
-  if (NxActor* actor = body->GetActor())
-    actor->SetLinearVelocity(aside - hkvVec3(0, 0, kSpeedDown));
 }
 
 int Weapon::FindCarryingBone(const GrannyEntity& holder) const
@@ -316,23 +309,12 @@ void Weapon::OnVisibilityChanged(bool visible)
 
 // Shooting
 
-// True if the barrel points past the target by far. The shooter may still be turning towards it, or stand beside a
-// wall.
-bool Weapon::PointsElsewhere(const ShotTarget& target, const hkvVec3& origin) const
-{
-  constexpr float kLargestAngle = 40.0f;  // degrees
-  return m_Holder && target.position.IsValid() &&
-         std::abs(GetYawBetween(GetDirection(), target.position - origin)) > kLargestAngle;
-}
-
 void Weapon::PullTrigger(const ShotTarget& target, const hkvVec3& origin)
 {
   const hkvVec3 muzzle = GetMuzzlePosition();
   ShowMuzzleLight(muzzle);
   EjectShell();
-  const bool followsBarrel = PointsElsewhere(target, origin);
-  FireBullets(m_Holder.Get(), muzzle, followsBarrel ? muzzle : origin, GetDirection(), *m_Def,
-              followsBarrel ? ShotTarget() : target, this, m_Shot);
+  FireBullets(m_Holder.Get(), muzzle, origin, GetDirection(), *m_Def, target, this, m_Shot);
   m_Clip = std::max(0, m_Clip - 1);
 }
 

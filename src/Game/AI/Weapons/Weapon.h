@@ -108,7 +108,6 @@ private:
   void ShowMuzzleLight(const hkvVec3& muzzle);
   void EjectShell() const;
   void UpdateMuzzle();
-  bool PointsElsewhere(const ShotTarget& target, const hkvVec3& origin) const;
   void UpdateLaser();
   void SwayLaser(float seconds);
   void DrawDebug() const;

@@ -97,22 +97,6 @@ TEST_F(WeaponTest, ATargetIsHitByItsDistanceAndStance)
   }
 }
 
-TEST_F(WeaponTest, ShotsGoWhereTheBarrelPoints)
-{
-  Weapon* weapon = MakeWeapon("<Property name='maxDistanceInCentimetersForDefinitiveHit' value='200'/>");
-  weapon->AttachToHolder(SpawnCharacter({0, 0, 0}));
-  const hkvVec3 ahead = Flatten(weapon->GetDirection()).GetNormalized() * 150.0f;
-  for (const bool isBehind : {false, true})
-  {
-    Victim& victim = SpawnVictim(isBehind ? -ahead : ahead);
-    RunFrames(2);
-    weapon->PullTrigger({victim.GetPosition(), &victim}, {0, 0, 100});
-    RunFrames(3);
-    EXPECT_EQ(isBehind, victim.m_Hits.empty());
-    RemoveVictim();
-  }
-}
-
 TEST_F(WeaponTest, AShotMayHaveSeveralBullets)
 {
   Weapon* weapon = MakeWeapon(
