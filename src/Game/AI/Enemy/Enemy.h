@@ -123,11 +123,8 @@ public:
   void GetUp();  // ends what a takedown has done to its survivor, who also takes his weapon again, unless he is dazed
   void FadeOutBody(float seconds);  // does nothing if the body is fading out already
   bool IsFadingOut() const { return m_FadeOutChain; }
-  // Confuses the enemy for the given time; 0 ends the confusion. With staysInCutscene, cutscenes that control the enemy
-  // keep it.
-  void SetConfused(float seconds, bool abortedDrain, bool staysInCutscene = false);
-  bool IsBrainConfused() const;  // true if the behaviour tree must react to the confusion
-  bool CanBeConfused() const;    // false for bosses, whose behaviour trees have no reaction to it
+  void SetConfused(float seconds, bool abortedDrain);  // 0 seconds end the confusion
+  bool CanBeConfused() const;                          // false for bosses, whose behaviour trees have no reaction to it
   void EndConfusion();
   float GetConfusionTime() const { return m_ConfusionTime; }  // in seconds
   // Whether the last confusion came from an aborted drain.
@@ -256,7 +253,6 @@ private:
   float m_RecoveryTime = 0.0f;               // in seconds
   float m_ConfusionTime = 0.0f;              // in seconds
   bool m_IsAbortedDrainConfusion = false;
-  bool m_StaysInCutscene = false;  // see SetConfused
   VSmartPtr<VisParticleEffect_cl> m_ConfusionEffect;
 
   // Equipment

@@ -169,20 +169,13 @@ bool Enemy::CanBeConfused() const
   return IsActive() && (!m_AIInstance || m_AIInstance->CanBeConfused());
 }
 
-bool Enemy::IsBrainConfused() const
-{
-  const bool isHeldByCutscene = m_AIData && !m_AIData->cutsceneLinks.IsAcceptedEmpty();
-  return m_State == kEnemyState_Confused && !(m_StaysInCutscene && isHeldByCutscene);
-}
-
-void Enemy::SetConfused(float seconds, bool abortedDrain, bool staysInCutscene)
+void Enemy::SetConfused(float seconds, bool abortedDrain)
 {
   if (!IsActive())
     return;
   if (seconds <= 0.0f)
     EndConfusion();
   m_IsAbortedDrainConfusion = abortedDrain;
-  m_StaysInCutscene = staysInCutscene;
   if (seconds <= 0.0f)
     return;
   m_State = kEnemyState_Confused;

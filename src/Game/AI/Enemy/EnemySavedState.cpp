@@ -115,7 +115,6 @@ void Enemy::ExchangeSavedState()
   ExchangePatrolPath();
   SaveGameExchangeBool(m_IsCorpseNoticeable);
   SaveGameExchangeBool(m_IsAbortedDrainConfusion);
-  SaveGameExchangeBool(m_StaysInCutscene);
   SaveGameExchangeFloat(m_ConfusionTime);
   SaveGameExchangeFloat(m_RecoveryTime);
   SaveGameExchangeInt(m_HitPoints);

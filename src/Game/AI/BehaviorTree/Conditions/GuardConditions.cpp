@@ -12,7 +12,7 @@
 static const AIConditionDescriptor s_StateConditions[] = {
     {"$ai_isDead", [](const AIContext& ai) { return ai.enemy->GetState() == kEnemyState_Dead; }},
     {"$ai_isInactive", [](const AIContext& ai) { return ai.enemy->GetState() == kEnemyState_Deactivated; }},
-    {"$ai_isConfused", [](const AIContext& ai) { return ai.enemy->IsBrainConfused(); }},
+    {"$ai_isConfused", [](const AIContext& ai) { return ai.enemy->GetState() == kEnemyState_Confused; }},
     {"$ai_isStunned", [](const AIContext& ai) { return ai.enemy->IsInStateByPath("Stun"); }},
     {"$ai_isSneaking", [](const AIContext& ai) { return ai.enemy->IsSneaking(); }},
     {"$ai_isStanding", [](const AIContext& ai) { return ai.enemy->IsStanding(); }},

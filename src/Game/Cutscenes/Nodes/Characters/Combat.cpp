@@ -109,7 +109,7 @@ private:
   {
     auto* enemy = GetObject<Enemy>();
     if (enemy && (!m_IsDrainAborted || enemy->CanBeConfused()))
-      enemy->SetConfused(seconds, m_IsDrainAborted, true);
+      enemy->SetConfused(seconds, m_IsDrainAborted);
   }
 
   float m_ConfuseTime = 5.0f;
