@@ -371,8 +371,6 @@ void AIInstance::UpdateMood()
 
 void AIInstance::UpdateMark()
 {
-  if (!m_Context.enemy->IsActive() || m_Context.enemy->m_IsBeingKilled)
-    return;
   if (IsFullyAware() || m_Knowledge.avatarAwareness > m_PreviousAwareness)
     m_Context.enemy->ShowAIStateEffect(AIStateEffect::Aware);
   else if (m_Knowledge.state.actionType == kAIStateType_Suspicious)

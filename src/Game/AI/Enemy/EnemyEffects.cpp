@@ -2,15 +2,12 @@
 #include "Engine/Base/Vision.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Particles/Particles.h"
-#include "Game/AI/AIContext.h"
-#include "Game/AI/AIKnowledge.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyViewCone.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/References/ShapeInfo.h"
 #include "Game/World/VaelGame.h"
 
@@ -90,17 +87,12 @@ void Enemy::UpdateAIStateEffects()
 {
   constexpr float kGrowthRate = 1.0f;  // change of scale per second
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
-  if (m_AwareMark.effect && m_AIInstance)
-    m_AwareMark.effect->SetColor(GetAwarenessColor(m_AIInstance->GetContext().knowledge->avatarAwareness));
-  // Nobody wonders about the player while he is struck down or vanishes. The mark would follow his head to the floor.
-  const bool isShown = IsActive() && !IsUntouchable() && !VaelGame::Get()->IsBlocked(BlockKind::Gui);
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})
   {
     AIStateMark& mark = kind == AIStateEffect::Aware ? m_AwareMark : m_SuspiciousMark;
     if (!mark.effect)
       continue;
-    const bool isCovered = kind == AIStateEffect::Suspicious && m_AwareMark.scale > 0.0f;
-    const bool isActive = kind == m_AIStateEffect && !isCovered;
+    const bool isActive = kind == m_AIStateEffect;
     const float scale = std::clamp(mark.scale + (isActive ? change : -change), 0.0f, 1.0f);
     if (scale != mark.scale)
     {
@@ -110,8 +102,6 @@ void Enemy::UpdateAIStateEffects()
     }
     else if (!isActive)
       mark.effect->SetFinished();
-    mark.effect->SetVisible(isShown);
-    mark.effect->SetPosition(GetMarkPosition());
     mark.effect->SetOrientation(GetMarkOrientation(mark.effect->GetPosition()));
   }
 }

@@ -409,10 +409,10 @@ bool AISensor::GetViewParameters(float& angleX, float& angleY, float& distance, 
 
 void AISensor::ReportToAwarenessRadar(AwarenessRadar& radar) const
 {
-  // Senses stand still in rooms that aren't shown, and while guards wait for a lesson. The player would look for a
-  // guard behind a closed door, or for one who lies before him.
+  // Senses stand still in rooms that aren't shown, and while the AI is blocked. The player would look for a guard
+  // behind a closed door, or for one who lies before him.
   Enemy& enemy = *m_Context.enemy;
-  if (!enemy.IsUpdatedThisFrame() || !enemy.IsActive() || enemy.IsUntouchable())
+  if (!enemy.IsUpdatedThisFrame() || !enemy.IsActive())
     return;
   const int minStimuli = AvatarConcealment().minStimuli;
   const bool seesAvatar = std::ranges::any_of(m_Records, [&](const AISenseRecord& record) {

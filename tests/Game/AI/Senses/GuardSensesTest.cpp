@@ -118,7 +118,7 @@ TEST_F(GuardSensesTest, AwarenessGrowsWithTheVisiblePartsOfABodyAndFadesLater)
   EXPECT_EQ(1.0f, GetKnowledge().avatarAwareness) << "who has calmed down sees the avatar again at once";
 }
 
-TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
+TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtTheDead)
 {
   const auto isShown = [this] {
     Run(2.0f * kFrameTime);
@@ -129,9 +129,6 @@ TEST_F(GuardSensesTest, TheRadarPointsAtGuardsWhoWaitForALessonAndNotAtVictims)
   EXPECT_TRUE(isShown());
   GetGame().PushBlock(BlockKind::Ai);
   EXPECT_TRUE(isShown()) << "the lesson may explain the ring";
-  m_Guard->m_IsBeingKilled = true;
-  EXPECT_FALSE(isShown());
-  m_Guard->m_IsBeingKilled = false;
   m_Guard->Kill(false, {}, "");
   EXPECT_FALSE(isShown()) << "he can't forget before the lesson ends";
   GetGame().PopBlock(BlockKind::Ai);
