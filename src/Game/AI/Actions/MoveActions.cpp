@@ -389,8 +389,6 @@ public:
   {
     if (GetUsableNodeCount() < 2)
       return kAIActionStatus_Failed;
-    m_Context.enemy->LeaveCover(false);  // the guard may come from a fight that ended in cover
-    GetKnowledge().location = {};
     GetKnowledge().patrolNode = 0;
     GetKnowledge().isPatrollingBackwards = false;
     MoveToNode();
