@@ -176,11 +176,9 @@ void VampireVision::ApplyHighlight(VisBaseEntity_cl& entity, float factor)
     return RemoveHighlight(entity);
   auto* highlight = entity.FindExactComponent<VampiricHighlight>();
   const bool isMarked = highlight && highlight->IsPlacedInEditor();
-  if (const auto* avatar = VCast<Avatar>(&entity))
+  if (VCast<Avatar>(&entity))
   {
-    if (avatar->IsZoomed())  // otherwise the avatar would be visible in front of the camera
-      RemoveHighlight(entity);
-    else if (!highlight)
+    if (!highlight)
       AddHighlight(entity, kAvatar, factor);
   }
   else if (auto* character = VCast<GrannyEntity>(&entity); character && !isMarked)
