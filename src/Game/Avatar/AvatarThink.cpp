@@ -42,7 +42,7 @@ void Avatar::ThinkFunction()
   for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
     skill->Update(seconds);
   UpdateMoves();
-  GetInstantKillManager().Update();
+  GetInstantKillManager().Abort();
   if (m_bAlive)
     UpdateLife(seconds);
   UpdateStimuli();

@@ -276,6 +276,7 @@ TEST_F(CharacterNodesTest, TeleportsEndBesideTheirTarget)
       {"TeleportToFreePositionAroundObjectNode DistanceToObject='150'", 150.0f},
       {"MoveNode Length='0.2'", 0.0f},
   };
+  SpawnCharacter<Avatar>(hkvVec3(300, 200, 0), kPlayerModel);  // free places are sought on his side, and for his size
   for (const auto& test : cases)
   {
     GetBill().TeleportTo({300, 0, 0}, true, false);

@@ -113,9 +113,9 @@ bool InstantKill::IsFromRightSide(const Avatar& avatar, const Enemy& victim) con
   }
 }
 
-// The distance and directions of the two come from their clips. The victim turns, so that the avatar's place is on that
-// side.
-InstantKill::Places InstantKill::GetPlaces(const Avatar& avatar, const Enemy& victim, const hkvVec3& side) const
+// The distance and directions of the two come from their clips. The victim turns, so that the avatar's place is on the
+// side from which he comes.
+InstantKill::Places InstantKill::GetPlaces(const Avatar& avatar, const Enemy& victim) const
 {
   constexpr float kLowerFloor = 50.0f;  // a drain from a floor this much lower pulls the victim down
   constexpr float kLookDistance = 100.0f;
@@ -131,7 +131,7 @@ InstantKill::Places InstantKill::GetPlaces(const Avatar& avatar, const Enemy& vi
   if (m_eKind == KillType_Drain && origin.z - kLowerFloor > avatar.GetPosition().z)
     origin.z -= kLowerFloor;
   const hkvVec3 offset = avatarStart - victimStart;
-  const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, side);
+  const float turn = GetYawBetween(victim.GetRotationMatrix() * offset, avatar.GetPosition() - victim.GetPosition());
   Places places;
   places.frame = hkvMat3(hkvQuat::FromAxisAndAngle({0, 0, 1}, turn)) * victim.GetRotationMatrix();
   places.avatar = origin + places.frame * offset;
@@ -181,15 +181,7 @@ std::optional<InstantKill::Places> InstantKill::FindPlaces(const Avatar& avatar,
 {
   if (!m_pCutscene || (m_eDirection == InstantKillDirection::None && !teleport) || !IsFromRightSide(avatar, victim))
     return std::nullopt;
-  Places places{victim.GetRotationMatrix()};
-  if (!teleport)
-  {
-    const auto hasRoomFrom = [&](const hkvVec3& side) {
-      return HasRoom(avatar, victim, GetPlaces(avatar, victim, side).frame);
-    };
-    const std::optional<hkvVec3> side = GetInstantKillManager().FindApproach(victim, hasRoomFrom);
-    places = GetPlaces(avatar, victim, side.value_or(avatar.GetPosition() - victim.GetPosition()));
-  }
+  const Places places = teleport ? Places{victim.GetRotationMatrix()} : GetPlaces(avatar, victim);
   return HasRoom(avatar, victim, places.frame) ? std::optional(places) : std::nullopt;
 }
 
@@ -205,14 +197,14 @@ bool InstantKill::IsPossible(bool teleport)
   const std::optional<Places> places = avatar && victim ? FindPlaces(*avatar, *victim, teleport) : std::nullopt;
   if (!places)
     return false;
-  m_Places = *places;
-  if (!m_Places.avatar.IsValid())
+  m_Frame = places->frame;
+  if (!places->avatar.IsValid())
     return true;
   Cutscene& cutscene = *m_pCutscene.Get();
-  SetPlace(cutscene, kAvatarPlace, m_Places.avatar);
-  SetPlace(cutscene, kAvatarLooksAt, m_Places.avatarLooksAt);
-  SetPlace(cutscene, kVictimPlace, m_Places.victim);
-  SetPlace(cutscene, kVictimLooksAt, m_Places.victimLooksAt);
+  SetPlace(cutscene, kAvatarPlace, places->avatar);
+  SetPlace(cutscene, kAvatarLooksAt, places->avatarLooksAt);
+  SetPlace(cutscene, kVictimPlace, places->victim);
+  SetPlace(cutscene, kVictimLooksAt, places->victimLooksAt);
   return true;
 }
 
@@ -220,6 +212,6 @@ void InstantKill::DrawFreeAreas() const
 {
   constexpr float kSeconds = 5.0f;
   const Enemy* victim = GetInstantKillManager().m_pVictim.Get();
-  for (const NxBox& area : GetFreeAreas(*victim, m_Places.frame))
+  for (const NxBox& area : GetFreeAreas(*victim, m_Frame))
     GetDebugPrimitives().AddBox(area.center, area.rotation, area.halfExtents * 2.0f, kDebugWhite, false, kSeconds);
 }

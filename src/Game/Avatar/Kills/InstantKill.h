@@ -51,7 +51,6 @@ public:
   std::string_view GetShortName() const;                                // the name without the prefix
   void GetAnimationNames(VString& avatarAnimation, VString& victimAnimation) const;
   void PreCache() const;
-  const hkvVec3& GetAvatarPlace() const { return m_Places.avatar; }  // where his clip begins, unless he teleports
   bool IsFailsafe() const;  // true for kills that are only chosen when no other is possible
   void DrawFreeAreas() const;
 
@@ -71,13 +70,13 @@ private:
   };
 
   bool IsFromRightSide(const Avatar& avatar, const Enemy& victim) const;
-  Places GetPlaces(const Avatar& avatar, const Enemy& victim, const hkvVec3& side) const;
+  Places GetPlaces(const Avatar& avatar, const Enemy& victim) const;
   std::optional<Places> FindPlaces(const Avatar& avatar, const Enemy& victim, bool teleport) const;
   bool HasRoom(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const;
   std::vector<NxBox> GetFreeAreas(const Enemy& victim, const hkvMat3& frame) const;
   bool HasGround(const Avatar& avatar, const Enemy& victim, const hkvMat3& frame) const;
 
-  Places m_Places;  // of the last test by IsPossible that has succeeded
+  hkvMat3 m_Frame;  // rotation of the area that IsPossible has found free
 };
 
 // True if the other object is more than 90 degrees away from the direction in which the object looks.

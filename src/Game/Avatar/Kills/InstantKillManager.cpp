@@ -5,9 +5,6 @@
 #include "Engine/Base/Sync.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Physics/CharacterController.h"
-#include "Engine/Physics/CollisionGroups.h"
-#include "Engine/Physics/PhysicsModule.h"
-#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/IAIInstance.h"
 #include "Game/AI/Weapons/Weapon.h"
@@ -76,40 +73,6 @@ void DropWeapon(const Enemy& victim)
 }
 }
 
-// Tests the way across with a body that is a little slimmer than the avatar, because he slips past what only touches
-// him, and then the way down to the lower of the two places. Steps don't count.
-static bool IsWayFree(hkvVec3 start, hkvVec3 end)
-{
-  constexpr float kRadius = 20.0f;
-  constexpr hkvVec3 kKnee(0, 0, 50), kHip(0, 0, 100);
-  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
-  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  hkvVec3& lower = start.z < end.z ? start : end;
-  const hkvVec3 drop(0, 0, std::abs(start.z - end.z));
-  if (scene.raycastClosestShape(lower + drop + kKnee, lower + kKnee, kFilter))
-    return false;
-  lower = lower + drop;
-  return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
-}
-
-// True if nothing but a rope, or something as thin, hangs between the two places at the height of the hip. Steps don't
-// count.
-static bool IsOnlyRopeBetween(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kArm = 10.0f, kThickest = 15.0f;
-  constexpr hkvVec3 kRope(0, 0, 72);
-  constexpr NxSphere kLegs{{0, 0, 43}, 12.0f}, kChest{{0, 0, 110}, 20.0f};
-  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
-  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
-  const hkvVec3 way = end - start;
-  for (const NxSphere& part : {kLegs, kChest})
-    if (scene.linearSphereSweep({start + part.center, part.radius}, way, kFilter) < 1.0f)
-      return false;
-  const float free = scene.linearSphereSweep({start + kRope, kArm}, way, kFilter) +
-                     scene.linearSphereSweep({end + kRope, kArm}, -way, kFilter);
-  return (1.0f - free) * way.GetLength() < 2.0f * kArm + kThickest;
-}
-
 InstantKillManager& GetInstantKillManager()
 {
   static InstantKillManager manager;
@@ -123,7 +86,6 @@ InstantKillManager::~InstantKillManager() = default;
 void InstantKillManager::Forget()
 {
   m_pCurrentKill = nullptr;
-  m_IsCrossingRope = false;
   m_Kills.clear();
   m_pVictim = {};
   m_pForcedDrainTarget = {};
@@ -279,7 +241,6 @@ void InstantKillManager::Execute(Enemy& victim, bool isCountered)
     SetFlag(conditions, "heavy_used_counter", isCounterKill);
   else if (!isCountered)
     DropWeapon(victim);
-  BeginToCrossRope();
   cutscene.Start();
   victim.YieldTo(cutscene);
   if (m_ShowFreeAreas)
@@ -333,13 +294,6 @@ void InstantKillManager::AbortDrain()
     ConditionManager::GetSceneConditionManager()->SetFlag(kAbortFlag);
 }
 
-void InstantKillManager::Update()
-{
-  if (m_IsCrossingRope && IsWayFree(m_pAvatar->GetPosition(), m_pCurrentKill->GetAvatarPlace()))
-    EndToCrossRope();
-  Abort();
-}
-
 bool InstantKillManager::Abort()
 {
   if (!m_pCurrentKill)
@@ -378,24 +332,8 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
-// If a rope kept him on his side of it, it would go through him when he bends over the victim.
-void InstantKillManager::BeginToCrossRope()
-{
-  const hkvVec3 &start = m_pAvatar->GetPosition(), &place = m_pCurrentKill->GetAvatarPlace();
-  m_IsCrossingRope = place.IsValid() && !IsWayFree(start, place) && IsOnlyRopeBetween(start, place);
-  if (m_IsCrossingRope)
-    m_pAvatar->SetControllerCollisionFlag(false);
-}
-
-void InstantKillManager::EndToCrossRope()
-{
-  if (std::exchange(m_IsCrossingRope, false))
-    m_pAvatar->SetControllerCollisionFlag(true);
-}
-
 void InstantKillManager::ReleaseAvatar()
 {
-  EndToCrossRope();
   if (std::exchange(m_HasReleasedAvatar, true))  // he may be on a ledge or in a leap by now
     return;
   m_pAvatar->RestoreControllerGravity();
@@ -455,65 +393,19 @@ bool InstantKillManager::IsKillPossible(const Enemy& victim, KillType kind) cons
          });
 }
 
-// Returns whether the straight way leads past somebody who stands there, and not through him.
-static bool LeadsPast(const hkvVec3& person, const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kClearance = 50.0f;  // the avatar slips past whom he only touches
-  const hkvVec3 way = Flatten(end - start), toPerson = Flatten(person - start);
-  const float fraction = std::clamp(toPerson.Dot(way) / std::max(way.Dot(way), 1.0f), 0.0f, 1.0f);
-  return (toPerson - way * fraction).GetLength() >= std::min(kClearance, toPerson.GetLength());
-}
-
-std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim) const
-{
-  return FindApproach(victim, [](const hkvVec3&) { return true; });
-}
-
-std::optional<hkvVec3> InstantKillManager::FindApproach(const Enemy& victim, const RoomTest& hasRoom) const
-{
-  constexpr int kSteps = 8;                             // to each side
-  constexpr int kStepsBeside = 4;                       // from there on, he has to pass the victim
-  constexpr float kStep = 15.0f;                        // degrees
-  constexpr float kNearest = 55.0f, kFarthest = 80.0f;  // distance between the two when a clip begins
-  constexpr float kTouch = 20.0f;                       // the victim may lean against what he hides behind
-  constexpr hkvVec3 kHighestStep(0, 0, 26);
-  const hkvVec3 &start = m_pAvatar->GetPosition(), &end = victim.GetPosition();
-  const hkvVec3 ownSide = Flatten(start - end).GetNormalized();
-  const auto isFree = [&](const hkvVec3& place) { return m_pAvatar->IsCapsuleFreeAt(place + kHighestStep, &victim); };
-  std::optional<hkvVec3> narrowSide;     // has room for him only close to the victim, or none for the victim's fall
-  for (int i = 0; i <= 2 * kSteps; ++i)  // in turn to the left and to the right, from the avatar's own side
-  {
-    const int step = i % 2 == 0 ? -i / 2 : (i + 1) / 2;
-    const hkvVec3 side = RotateAroundUpAxis(ownSide, kStep * static_cast<float>(step));
-    const hkvVec3 place = end + side * kFarthest;
-    if (narrowSide && std::abs(step) > kStepsBeside)  // better a narrow place than a way between victim and obstacles
-      return narrowSide;
-    if (!isFree(end + side * kNearest) || !IsWayFree(place, end + side * kTouch) || !LeadsPast(end, start, place) ||
-        (!IsWayFree(start, place) && !IsOnlyRopeBetween(start, place)))
-      continue;
-    if (isFree(place) && hasRoom(side))
-      return side;
-    narrowSide = narrowSide ? narrowSide : side;
-  }
-  const hkvVec3 touch = end + ownSide * kTouch;  // he strikes over the rope
-  return IsWayFree(start, touch) || IsOnlyRopeBetween(start, touch) ? std::optional(ownSide) : std::nullopt;
-}
-
-bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
-                                        const GrannyEntity* withoutAvatar) const
+bool InstantKillManager::IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance) const
 {
   constexpr float kStep = 15.0f;       // degrees
   constexpr float kClearance = 10.0f;  // height above the floor
-  const GrannyEntity* visitor = m_pAvatar ? m_pAvatar : withoutAvatar;
-  if (!visitor)
+  if (!m_pAvatar)
     return false;
-  hkvVec3 direction = Flatten(visitor->GetPosition() - centre).GetNormalized();
+  hkvVec3 direction = Flatten(m_pAvatar->GetPosition() - centre).GetNormalized();
   if (direction.IsZero())
     direction = {1, 0, 0};
   for (float angle = 0.0f; angle < 360.0f; angle += kStep)
   {
     const hkvVec3 place = centre + RotateAroundUpAxis(direction, angle) * distance + hkvVec3(0, 0, kClearance);
-    if (!visitor->IsCapsuleFreeAt(place))
+    if (!m_pAvatar->IsCapsuleFreeAt(place))
       continue;
     position = place;
     return true;

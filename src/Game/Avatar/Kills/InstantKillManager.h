@@ -3,16 +3,13 @@
 #include "Engine/Base/Callback.h"
 #include "Game/Avatar/Kills/InstantKill.h"
 
-#include <functional>
 #include <map>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class Avatar;
 class Cutscene;
 class Enemy;
-class GrannyEntity;
 class VisBaseEntity_cl;
 
 enum class KillCounter : int
@@ -50,7 +47,6 @@ public:
 
   // Kills. If none is possible, nothing happens.
   void StartInstantKill(Enemy* victim, bool teleport, KillType kind, KillCounter forceCounter);
-  void Update();  // call this in every frame
   // Cancels a kill if one of the two is dead or gone, and cleans up after the end. Returns true while a kill is
   // running.
   bool Abort();
@@ -66,17 +62,8 @@ public:
 
   // Returns true if the avatar could start a kill of this kind from where he is.
   bool IsKillPossible(const Enemy& victim, KillType kind) const;
-  // Finds the side of the victim on which the avatar can take him down. That is the avatar's own side, or the nearest
-  // one from which he can step round something small, such as a flower pot. Returns the horizontal direction from the
-  // victim, or nothing if there is no such place, for example behind a low wall.
-  std::optional<hkvVec3> FindApproach(const Enemy& victim) const;
-  // Prefers a side from which the takedown has room, if there is one nearby.
-  using RoomTest = std::function<bool(const hkvVec3& side)>;
-  std::optional<hkvVec3> FindApproach(const Enemy& victim, const RoomTest& hasRoom) const;
-  // Finds a free place at the given distance around the centre, beginning on the side of the visitor. That is the
-  // avatar or, if there is none, the given character.
-  bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance,
-                      const GrannyEntity* withoutAvatar = nullptr) const;
+  // Finds a place at the given distance around the centre that is free for the avatar, beginning on his side.
+  bool IsKillAreaFree(const hkvVec3& centre, hkvVec3& position, float distance) const;
   std::vector<VString> GetKillNames() const;  // names without the prefix, in the order of the file
 
   InstantKill* m_pCurrentKill = nullptr;
@@ -99,8 +86,6 @@ private:
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);
-  void BeginToCrossRope();
-  void EndToCrossRope();
   void ReleaseAvatar();
   void Finish();
   void ReleaseVictim(Enemy& victim);
@@ -108,7 +93,6 @@ private:
 
   bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
   bool m_HasReleasedAvatar = false;
-  bool m_IsCrossingRope = false;    // the avatar passes through it on the way to his place
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
 };
 

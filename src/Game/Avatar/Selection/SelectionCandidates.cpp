@@ -201,11 +201,11 @@ uint32_t SelectionManager::GetEnemyActions(const Enemy& enemy, float distance) c
   if (!enemy.m_IsSelectable || enemy.IsUntouchable() || isAscended)
     return 0;
   uint32_t actions = 0;
-  if (CanUseSkill("instant_kill", &enemy, distance) && CanStrikeFromHere(enemy))
+  if (CanUseSkill("instant_kill", &enemy, distance))
     actions |= UsableActionType::Kill;
   if (CanUseSkill("drain", &enemy, distance))
     actions |= UsableActionType::Drain;
-  if (actions != 0 && !GetInstantKillManager().FindApproach(enemy))
+  if (actions != 0 && !CanStrikeFromHere(enemy))
     actions = 0;
   const Skill* selected = m_Avatar->GetSkillManager().GetSelectedSkill();
   if (selected && selected->m_ActionTypes > 0 && (selected->m_ActionTypes & kEnemySkillActions) != 0 &&

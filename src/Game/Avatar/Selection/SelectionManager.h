@@ -161,7 +161,8 @@ SelectionManager* GetSelectionManager();  // returns VaelGame's manager; null if
 
 // Starts the kind of instant kill that fits the enemy and its zone. Returns true if the request was handled.
 bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill);
-// False for an armoured guard whose energy packs are out of reach: the avatar must be behind him and have room there.
+// False if a wall or furniture stands between the two, and for an armoured guard whose energy packs are out of reach:
+// the avatar must be behind him and have room there.
 bool CanStrikeFromHere(const Enemy& enemy);
 
 // Sounds for refused actions

@@ -1,3 +1,6 @@
+#include "Engine/Physics/CollisionGroups.h"
+#include "Engine/Physics/PhysicsModule.h"
+#include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
 #include "Game/Avatar/Avatar.h"
@@ -8,6 +11,7 @@
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
+#include <algorithm>
 #include <optional>
 
 // Which kind of takedown the player gets
@@ -51,9 +55,31 @@ static std::optional<KillType> GetHeavyKill(const Enemy& enemy)
   }
 }
 
-// Everybody else can be struck from any side and in any corner, because their kinds of kills have a failsafe kill.
+// Returns true if neither a wall nor furniture stands between the two. Steps don't count, nor does what only touches
+// them, nor a crate on which one of them stands.
+static bool IsWayFree(const Avatar& avatar, const Enemy& enemy)
+{
+  constexpr float kRadius = 20.0f;
+  constexpr hkvVec3 kKnee(0, 0, 50), kHip(0, 0, 100);
+  constexpr NxQueryFilter kFilter{.mask = kCollisionMask_Geometry};
+  const NxScene& scene = *vPhysXModule::Get()->GetNxScene();
+  hkvVec3 start = avatar.GetPosition(), end = enemy.GetPosition();
+  end -= Flatten(end - start).GetNormalized() * kRadius;
+  hkvVec3& lower = start.z < end.z ? start : end;
+  const hkvVec3 above(lower.x, lower.y, std::max(start.z, end.z));
+  if (scene.raycastClosestShape(above + kKnee, lower + kKnee, kFilter))
+    return false;
+  lower = above;
+  return scene.linearCapsuleSweep({start + kKnee, start + kHip, kRadius}, end - start, kFilter, 1).empty();
+}
+
+// Only armoured guards need more than a free way: the kills of everybody else include a failsafe kill, which works from
+// any side and in any corner.
 bool CanStrikeFromHere(const Enemy& enemy)
 {
+  const Avatar* avatar = VaelGame::Get()->m_Avatar;
+  if (!avatar || !IsWayFree(*avatar, enemy))
+    return false;
   if (enemy.GetCharacterType() != kAICharacterType_M17Heavy)
     return true;
   const std::optional<KillType> kind = GetHeavyKill(enemy);

@@ -92,7 +92,6 @@ class ShadowKillSkill : public TargetedSkill, public IVisCallbackHandler_cl
 {
 public:
   explicit ShadowKillSkill(SkillManager& manager);
-  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;  // needs room beside him
   void End() override;
   void Update(float seconds) override;
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;

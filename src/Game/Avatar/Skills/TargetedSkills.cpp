@@ -139,14 +139,6 @@ ShadowKillSkill::ShadowKillSkill(SkillManager& manager)
   m_ActionTypes = kEnemySkillActions;
 }
 
-bool ShadowKillSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
-{
-  constexpr float kBesideGuard = 70.0f;
-  hkvVec3 place;
-  return TargetedSkill::CanUseOn(target, distance) &&
-         GetInstantKillManager().IsKillAreaFree(target->GetPosition(), place, kBesideGuard);
-}
-
 void ShadowKillSkill::Activate(VisBaseEntity_cl* target)
 {
   EndConcealment(m_Manager);

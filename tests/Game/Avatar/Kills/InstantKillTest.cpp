@@ -146,60 +146,27 @@ TEST_F(InstantKillTest, AThirdPersonCloseByLeavesNoRoomForAPair)
   EXPECT_EQ(StartKill(KillType_Kill), "FailSafe");
 }
 
-TEST_F(InstantKillTest, ThePairTurnsAwayFromFurnitureOnWhichTheVictimWouldFall)
-{
-  LoadKills("FailSafe,Kill,ANY\nkill_punch_01,Kill,ANY");
-  m_Scenery.AddSolidBox({80, 20, 0}, {90, 30, 60});
-  RunFrames(2);
-  EXPECT_EQ(StartKill(KillType_Kill), "kill_punch_01");
-}
-
-TEST_F(InstantKillTest, HeReachesOverARopeButNotOverAWall)
+TEST_F(InstantKillTest, NoTakedownLeadsThroughAWallOrOverFurniture)
 {
   const struct
   {
-    float distance;  // from the victim
-    float bottom, top;
-    float thickness;
-    bool canReach;
-  } kObstacles[] = {{130, 58, 84, 1, true},   {130, 0, 84, 1, false}, {130, 58, 120, 1, false},
-                    {130, 58, 84, 40, false}, {28, 58, 84, 1, true},  {28, 0, 84, 1, false}};
-  for (const auto& [distance, bottom, top, thickness, canReach] : kObstacles)
+    const char* obstacle;
+    hkvVec3 min, max;
+    hkvVec3 place;  // position of the avatar; Bill stands at the origin
+    bool canStrike;
+  } cases[] = {{"wall", {-100, -500, 0}, {-90, 500, 250}, {-180, 0, 0}, false},
+               {"rope", {-100, -500, 58}, {-99, 500, 84}, {-180, 0, 0}, false},
+               {"step", {-500, -500, 0}, {-90, 500, 20}, {-180, 0, 20}, true},
+               {"crate below him", {-500, -60, 0}, {-90, 60, 90}, {-140, 0, 90}, true},
+               {"case beside Bill", {-80, -119, 0}, {80, -19, 90}, {-120, 20, 0}, true},
+               {"case between the two", {-80, -119, 0}, {80, -19, 90}, {0, -170, 0}, false}};
+  for (const auto& test : cases)
   {
-    m_Avatar->SetPosition({-distance - 70, 0, 0});
-    VisStaticMeshInstance_cl* obstacle =
-        m_Scenery.AddSolidBox({-distance - thickness, -500, bottom}, {-distance, 500, top});
+    m_Avatar->SetPosition(test.place);
+    VisStaticMeshInstance_cl* obstacle = m_Scenery.AddSolidBox(test.min, test.max);
     RunFrames(2);
-    EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach)
-        << distance << " away, " << bottom << " to " << top << ", " << thickness << " thick";
+    EXPECT_EQ(CanStrikeFromHere(*m_Bill), test.canStrike) << test.obstacle;
     obstacle->DisposeObject();
-  }
-}
-
-TEST_F(InstantKillTest, HeGetsOverTheRopeToHisVictimAndNotBack)
-{
-  constexpr float kRope = -130.0f;
-  LoadKills("kill_punch_01,Kill,ANY");
-  m_Avatar->SetPosition({-180, 0, 0});
-  m_Scenery.AddSolidBox({kRope - 1, -500, 58}, {kRope, 500, 84});
-  RunFrames(2);
-  ASSERT_EQ(StartKill(KillType_Kill), "kill_punch_01");
-  RunSeconds(1.2f);
-  EXPECT_GT(m_Avatar->GetPosition().x, kRope);
-  EXPECT_TRUE(HasPlayerBackControl());
-  m_Avatar->GetController()->IncMotionDelta({-100, 0, 0});
-  RunFrames(2);
-  EXPECT_GT(m_Avatar->GetPosition().x, kRope) << "he walks through it";
-}
-
-TEST_F(InstantKillTest, HeReachesSomebodyWhoLeansAgainstACaseButNotAcrossIt)
-{
-  m_Scenery.AddSolidBox({-80, -119, 0}, {80, -19, 90});
-  for (const auto& [place, canReach] : {std::pair(hkvVec3(-120, 20, 0), true), {hkvVec3(0, -170, 0), false}})
-  {
-    m_Avatar->SetPosition(place);
-    RunFrames(2);
-    EXPECT_EQ(GetInstantKillManager().FindApproach(*m_Bill).has_value(), canReach) << "from " << place.y;
   }
 }
 

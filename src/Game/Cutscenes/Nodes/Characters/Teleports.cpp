@@ -83,7 +83,7 @@ public:
       return;
     g_Callbacks.OnAnimationEvent.RegisterCallback(&m_Events);
     const hkvVec3 target = FindFoot();
-    const std::optional<hkvVec3> place = target.IsValid() ? FindPlace(*character, target) : std::nullopt;
+    const std::optional<hkvVec3> place = target.IsValid() ? FindPlace(target) : std::nullopt;
     if (!place)
       return;
     m_State = State::Ready;
@@ -128,16 +128,15 @@ public:
   }
 
 protected:
-  virtual std::optional<hkvVec3> FindPlace(const GrannyEntity& character, const hkvVec3& target) const = 0;
+  virtual std::optional<hkvVec3> FindPlace(const hkvVec3& target) const = 0;
   // Returns true if the node must wait for the end of the animation.
   virtual bool StartPose(GrannyEntity& /*character*/) { return false; }
 
   // Returns the first free place on the circle, beginning on the avatar's side.
-  static std::optional<hkvVec3> FindFreePlace(const GrannyEntity& character, const hkvVec3& centre, float radius)
+  static std::optional<hkvVec3> FindFreePlace(const hkvVec3& centre, float radius)
   {
     hkvVec3 place;
-    return GetInstantKillManager().IsKillAreaFree(centre, place, radius, &character) ? std::optional(place)
-                                                                                     : std::nullopt;
+    return GetInstantKillManager().IsKillAreaFree(centre, place, radius) ? std::optional(place) : std::nullopt;
   }
 
   VString m_Target;
@@ -202,7 +201,7 @@ public:
   }
 
 protected:
-  std::optional<hkvVec3> FindPlace(const GrannyEntity& character, const hkvVec3& target) const override
+  std::optional<hkvVec3> FindPlace(const hkvVec3& target) const override
   {
     constexpr float kBesideTarget = 70.0f;
     const NavMeshContainer* mesh = GetSceneNavMesh();
@@ -211,7 +210,7 @@ protected:
       return std::nullopt;
     if (nearest.position.x != target.x || nearest.position.y != target.y)
       return nearest.position;
-    return FindFreePlace(character, target, kBesideTarget).value_or(nearest.position);
+    return FindFreePlace(target, kBesideTarget).value_or(nearest.position);
   }
 
 private:
@@ -235,9 +234,9 @@ public:
   void GetOutcomeChannels(std::vector<VString>& channels) override { channels.emplace_back("StartAnimation"); }
 
 protected:
-  std::optional<hkvVec3> FindPlace(const GrannyEntity& character, const hkvVec3& target) const override
+  std::optional<hkvVec3> FindPlace(const hkvVec3& target) const override
   {
-    return FindFreePlace(character, target, m_Distance);
+    return FindFreePlace(target, m_Distance);
   }
   bool StartPose(GrannyEntity& character) override
   {
