@@ -179,7 +179,11 @@ void Avatar::OnKillPressed()
   if (!m_bControlEnabled)
     return;
   if (GetInstantKillManager().IsDraining())
-    return GetInstantKillManager().AbortDrain();
+  {
+    // If the player has let go of this victim before, he holds the control for the next drink.
+    m_fKillHoldTime = GetInstantKillManager().AbortDrain() ? kPressIsConsumed : 0.0f;
+    return;
+  }
   if (!IsFree())
     return;
   if (m_bDragging)

@@ -288,10 +288,13 @@ bool InstantKillManager::IsForcedDrain() const
   return victim && victim == m_pForcedDrainTarget.Get();
 }
 
-void InstantKillManager::AbortDrain()
+bool InstantKillManager::AbortDrain()
 {
-  if (!IsForcedDrain())
-    ConditionManager::GetSceneConditionManager()->SetFlag(kAbortFlag);
+  ConditionManager& conditions = *ConditionManager::GetSceneConditionManager();
+  if (IsForcedDrain() || conditions.IsFlagSet(kAbortFlag))
+    return false;
+  conditions.SetFlag(kAbortFlag);
+  return true;
 }
 
 bool InstantKillManager::Abort()

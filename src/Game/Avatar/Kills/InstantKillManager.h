@@ -57,7 +57,7 @@ public:
   KillType GetCurrentKillType() const;  // KillType_Kill if there is none
   bool IsDraining() const { return NeedsAvatar() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
-  void AbortDrain();           // the cutscene ends the drain as soon as it can
+  bool AbortDrain();           // the cutscene ends the drain as soon as it can; false if it does so already
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
 
   // Returns true if the avatar could start a kill of this kind from where he is.
