@@ -111,7 +111,7 @@ void Avatar::HandleControls()
       (this->*handler)();
   if (!std::exchange(m_WasFree, IsFree()) && m_WasFree)
     LetGoOfReleasedControls();
-  if (IsFree() && !GetInstantKillManager().NeedsAvatar())
+  if (IsFree() && !GetInstantKillManager().IsRunning())
     CrouchAgain();
 }
 

@@ -204,7 +204,7 @@ void Avatar::Stun(float stunTime, float stunImmunity)
     return;
   if (GetInstantKillManager().IsDraining())
     GetInstantKillManager().AbortDrain();
-  if (GetInstantKillManager().NeedsAvatar())  // a stun would separate the avatar from its victim
+  if (GetInstantKillManager().IsRunning())  // a stun would separate the avatar from its victim
     return;
   if (auto* stun = VCast<Cutscene>(ResolveObjectReference("avatar_stun")))
     m_pStunCutscene = stun->SpawnWithParams({{"stun_time", FormatString("%f", stunTime)},

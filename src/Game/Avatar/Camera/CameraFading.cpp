@@ -174,7 +174,7 @@ float CameraManager::ChooseTargetOpacity(const VisBaseEntity_cl& target, float b
   constexpr float kGoneRate = 6.0f;  // per second
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
   const float distance = MeasureDistance(body);
-  m_IsTargetGone = !GetInstantKillManager().HoldsAvatar() &&
+  m_IsTargetGone = !GetInstantKillManager().IsRunning() &&
                    (distance < (m_IsTargetGone ? kNearToReturn : kNear) || IsCropped(body, m_IsTargetGone));
   if (distance < kInside)
     return 0.0f;

@@ -218,7 +218,6 @@ bool InstantKillManager::DrawCounter(const Enemy& victim) const
 void InstantKillManager::Execute(Enemy& victim, bool isCountered)
 {
   Cutscene& cutscene = *m_pCurrentKill->m_pCutscene.Get();
-  m_HoldsAvatar = m_HasReleasedAvatar = false;
   if (vPhysXCharacterController* controller = m_pAvatar->GetController())
     controller->SetControllerGravityEnabled(false);
   if (cutscene.IsRunning())
@@ -307,12 +306,7 @@ bool InstantKillManager::Abort()
   if (cutscene && cutscene->IsRunning() && !isPairComplete)
     cutscene->Cancel();
   if (IsRunning())
-  {
-    const bool isHeld = VaelGame::Get()->IsBlocked(BlockKind::Input);
-    if (std::exchange(m_HoldsAvatar, isHeld) && !isHeld)
-      ReleaseAvatar();
     return true;
-  }
   if (m_pCurrentKill)  // a listener may have finished the kill already
     Finish();
   return false;
@@ -335,19 +329,12 @@ void InstantKillManager::OnCutsceneEnded(const Cutscene& cutscene)
   ConditionManager::GetSceneConditionManager()->ClearFlag(kAbortFlag);
 }
 
-void InstantKillManager::ReleaseAvatar()
-{
-  if (std::exchange(m_HasReleasedAvatar, true))  // he may be on a ledge or in a leap by now
-    return;
-  m_pAvatar->RestoreControllerGravity();
-  HoldFeet(*m_pAvatar, false);
-}
-
 void InstantKillManager::Finish()
 {
   const KillType kind = std::exchange(m_pCurrentKill, nullptr)->m_eKind;
   m_bLastKillWasDrain |= kind == KillType_Drain;
-  ReleaseAvatar();
+  m_pAvatar->RestoreControllerGravity();
+  HoldFeet(*m_pAvatar, false);
   m_pAvatar->m_fSpeedFactor = 1.0f;
   m_pAvatar->ApplyWorldSpeedup();  // the kill's slow motion has replaced the speed that a skill had set
   if (Enemy* victim = m_pVictim.Get())

@@ -51,11 +51,8 @@ public:
   // running.
   bool Abort();
   bool IsRunning() const;
-  bool HoldsAvatar() const { return IsRunning() && m_HoldsAvatar; }
-  // False from the moment when the player can move the avatar again, while the victim may still be falling.
-  bool NeedsAvatar() const { return IsRunning() && !m_HasReleasedAvatar; }
   KillType GetCurrentKillType() const;  // KillType_Kill if there is none
-  bool IsDraining() const { return NeedsAvatar() && GetCurrentKillType() == KillType_Drain; }
+  bool IsDraining() const { return IsRunning() && GetCurrentKillType() == KillType_Drain; }
   bool IsForcedDrain() const;  // a level script waits for the end of this drain, so it can't be aborted
   bool AbortDrain();           // the cutscene ends the drain as soon as it can; false if it does so already
   bool IsTeleportKillRunning() const { return IsRunning() && m_bTeleportKill; }
@@ -86,13 +83,10 @@ private:
   void Execute(Enemy& victim, bool isCountered);
   void DescribeKill(std::map<VString, VString>& parameters, bool isCountered) const;
   void OnCutsceneEnded(const Cutscene& cutscene);
-  void ReleaseAvatar();
   void Finish();
   void ReleaseVictim(Enemy& victim);
   void CountTakedown(const Enemy& victim);
 
-  bool m_HoldsAvatar = false;  // the player can't move the avatar; a kill may release him before it ends
-  bool m_HasReleasedAvatar = false;
   bool m_WasVictimUnaware = false;  // whether the victim had noticed nothing when the kill began
 };
 

@@ -218,7 +218,7 @@ TEST_F(InstantKillTest, ATakedownEndsWhenThePlayerCanWalkOn)
   LoadKills("kill_punch_01,Kill,AROUND\n");
   StartKill(KillType_Kill);
   RunSeconds(0.3f);
-  EXPECT_TRUE(GetInstantKillManager().HoldsAvatar());
+  EXPECT_TRUE(GetInstantKillManager().IsRunning());
   EXPECT_FALSE(m_Avatar->GetController()->IsGravityEnabled());
   while (GetGame().IsBlocked(BlockKind::Input))
     RunFrames();
