@@ -1,7 +1,6 @@
 #include "Game/GUI/Modes/InGameMenuMode.h"
 
 #include "Engine/Gui/Context.h"
-#include "Engine/Gui/Tween.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -73,17 +72,8 @@ void InGameMenuMode::OpenNextDialog()
     m_NextDialogFile = kDialog_InGameMenu;
 }
 
-void InGameMenuMode::ShowRoom(bool isShown)
-{
-  constexpr float kThinVeil = 0.3f, kFadeTime = 0.3f;
-  if (m_Background)
-    for (VDlgControlBase* control : m_Background->Items())
-      control->Animate<AlphaTween>(TweenMode::Replace, isShown ? kThinVeil : 1.0f, kFadeTime);
-}
-
 void InGameMenuMode::ReplaceDialog(const char* fileName, const char* pageName)
 {
-  ShowRoom(false);
   m_NextDialogFile = fileName;
   m_NextPageName = pageName;
   if (m_Menu)

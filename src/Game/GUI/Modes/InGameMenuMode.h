@@ -23,7 +23,6 @@ public:
 
   // Opens the new dialog when the current one has faded out. If the file name is null, returns to the game.
   void ReplaceDialog(const char* fileName, const char* pageName = nullptr);
-  void ShowRoom(bool isShown);  // makes the background between menu and world more transparent
   // ID of the entry to focus; valid while the next dialog is created.
   const VString& GetNextPageName() const { return m_NextPageName; }
   bool m_IsSaving = false;  // the menu for loading and saving is used for saving

@@ -104,8 +104,6 @@ void HotkeyCaptureDialog::ReadWheel()
 void HotkeyCaptureDialog::OnMenuTick(float /*seconds*/)
 {
   ReadWheel();
-  if (m_Control == kNothingYet && IsTriggered(kTrigger_Back))  // the pad has no other way to cancel
-    m_Control = kCancelled;
   if (m_Control == kNothingYet)
     return;
   if (m_Control != kCancelled)

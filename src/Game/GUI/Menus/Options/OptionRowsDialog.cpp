@@ -56,10 +56,11 @@ ProgressTickBar* OptionRowsDialog::FindTickBar(const VString& row)
 void OptionRowsDialog::OnMenuTick(float seconds)
 {
   m_FrameTime = seconds;
-  for (const char* control : {"ok_button", "cancel_button", "back_button", "keys"})
+  for (const char* control : {"ok_button", "cancel_button", "back_button"})
     SetItemVisible(*this, control, IsMouseActive(*this));
-  SetItemVisible(*this, "back", !m_OpensPage && !IsMouseActive(*this));
-  SetItemVisible(*this, "back_and_select", m_OpensPage && !IsMouseActive(*this));
+  const bool isOnControls = m_CurrentRow && m_CurrentRow->GetIDName() == "controls";
+  SetItemVisible(*this, "back", !isOnControls && !IsMouseActive(*this));
+  SetItemVisible(*this, "back_and_select", isOnControls && !IsMouseActive(*this));
   if (HandleLeaving())
     return;
 
@@ -120,21 +121,6 @@ void OptionRowsDialog::HighlightRow(const VString& row, bool isOn)
     arrow->SetSelected(false);
     arrow->SetAlpha(isOn ? 0.25f : 0.05f);
   }
-  m_OpensPage = !Items().FindItem(row + "_value") && !Items().FindItem(row + "_slider");
-  if (!isOn)
-    return;
-  ShowControlsOf(row);
-  OnRowHighlighted(row);
-}
-
-// Names the controls that change the row. The confirming control selects the next choice, but doesn't move sliders.
-void OptionRowsDialog::ShowControlsOf(const VString& row)
-{
-  const bool isSlider = FindTickBar(row) != nullptr;
-  if (VDlgControlBase* padHint = Items().FindItem("back"))
-    padHint->SetTextId(isSlider ? "ui_help_options_slider" : "ui_help_options");
-  if (VDlgControlBase* keyHint = Items().FindItem("keys"))
-    keyHint->SetTextId(m_OpensPage ? "ui_help_select" : isSlider ? "ui_help_change_slider" : "ui_help_change");
 }
 
 // Changing values
@@ -149,7 +135,7 @@ int OptionRowsDialog::HandleValueInput(bool isConfirmed)
   if (direction == 0 && (isConfirmed || isRightClick))
   {
     if (FindTickBar(row))
-      return isRightClick || IsMouseClicked() ? ClickSliderArrow(row) : 0;
+      return ClickSliderArrow(row);
     direction = isRightClick && IsMouseInside(*m_CurrentRow) ? -1 : int{isConfirmed};
   }
   if (direction != 0)

@@ -16,7 +16,7 @@ inline constexpr VColorRef kRowColor_Dim{185, 91, 113};
 //
 // A row R is a control with the template "OptionLabel". It may have these additional controls: "R_dash", the text
 // "R_value", the help line "R_help", or a container "R_slider" with the tick bar "R_value", the arrows "R_left" and
-// "R_right", and the text "R_number". The hints "back" (pad) and "keys" name the controls of the current row.
+// "R_right", and the text "R_number".
 class OptionRowsDialog : public OptionsDialogBase
 {
 protected:
@@ -25,7 +25,6 @@ protected:
 
   // Changes a value by one step in a direction (-1 or 1), or, for sliders moved with the mouse, by a given amount.
   virtual void ChangeRow(const VString& row, int direction, std::optional<float> delta) = 0;
-  virtual void OnRowHighlighted(const VString& /*row*/) {}
   virtual void OnRowConfirmed(const VString& /*row*/) {}
 
   // Controls of a row; null if the row doesn't have them
@@ -46,7 +45,6 @@ private:
   bool HandleLeaving();
   void OnRowFocused(const VString& row, bool isConfirmed);
   void HighlightRow(const VString& row, bool isOn);
-  void ShowControlsOf(const VString& row);
   int HandleValueInput(bool isConfirmed);  // returns the direction of the change
   int ClickSliderArrow(const VString& row);
   void AnimateValueStep(VDlgControlBase& value, int direction);
@@ -55,7 +53,6 @@ private:
 
   MenuNavigator m_Rows;
   VSmartPtr<VDlgControlBase> m_CurrentRow;
-  bool m_OpensPage = false;                // the current row opens a page and has no value
   VDlgControlBase* m_LeftArrow = nullptr;  // arrow of the current row's slider; null if it has none
   VDlgControlBase* m_RightArrow = nullptr;
   float m_CycleCooldown = 0.0f;  // seconds

@@ -1,6 +1,5 @@
 #include "Game/GUI/Menus/Options/OptionsPageDialog.h"
 
-#include "Engine/Gui/Tween.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/App/Program/VaelApp.h"
@@ -11,8 +10,6 @@
 #include "Game/Console/Settings/Settings.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/ProgressBars.h"
-#include "Game/GUI/GameModeManager.h"
-#include "Game/GUI/Modes/InGameMenuMode.h"
 #include "Game/World/VaelGame.h"
 
 V_DEFINE_CLASS(OptionsPageDialog, VDialog, GameModule);
@@ -155,20 +152,6 @@ void OptionsPageDialog::ChangeRow(const VString& id, int direction, std::optiona
     CycleResolution(direction);
   else
     CycleValue(*row, direction);
-}
-
-// Shows the world behind the menu for the two rows whose effect is only visible there. The rows get a dark shade
-// instead of the menu's background.
-void OptionsPageDialog::OnRowHighlighted(const VString& row)
-{
-  constexpr float kFadeTime = 0.3f;  // seconds
-  auto* pause = GetCurrentGameMode<InGameMenuMode>();
-  if (!pause)
-    return;
-  const bool showsRoom = row == "brightness" || row == "gamma";
-  pause->ShowRoom(showsRoom);
-  if (VDlgControlBase* shade = Items().FindItem("shade"))
-    shade->Animate<AlphaTween>(TweenMode::Replace, showsRoom ? 1.0f : 0.0f, kFadeTime);
 }
 
 void OptionsPageDialog::ChangeSlider(const OptionsPageRow& row, int direction, std::optional<float> delta)

@@ -27,7 +27,6 @@ private:
   // Rows
   void RefreshRows() override;
   void ChangeRow(const VString& row, int direction, std::optional<float> delta) override;
-  void OnRowHighlighted(const VString& row) override;
   void OnRowConfirmed(const VString& row) override;
   void ChangeSlider(const OptionsPageRow& row, int direction, std::optional<float> delta);
   void CycleValue(const OptionsPageRow& row, int direction);

@@ -1,6 +1,5 @@
 #include "Game/GUI/Menus/Options/TabbedDialog.h"
 
-#include "Engine/Gui/Context.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/MenuHelpers.h"
 
@@ -31,9 +30,7 @@ void TabbedDialog::SetPage(VDialog* page)
 
 VString TabbedDialog::NavigateTabs()
 {
-  const bool isSuspended = GetContext()->GetModalDialog();
-  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this) && !isSuspended);
-  SetItemVisible(*this, "help_prevnext_keys", IsMouseActive(*this) && !isSuspended);
+  SetItemVisible(*this, "help_prevnext", !IsMouseActive(*this));
   NavigateMenu(m_Tabs, false, false, true);
   const VSmartPtr<VDlgControlBase> tab = m_Tabs.GetCurrentItem();
   return tab && tab != m_CurrentTab ? tab->GetIDName() : VString();

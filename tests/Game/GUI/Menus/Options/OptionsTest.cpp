@@ -233,7 +233,6 @@ TEST_F(OptionsTest, CapturesOneControlForACommand)
     const char* bound;
   } cases[] = {{"KB_A", "CT_KB_A"},
                {"KB_ESC", "CT_KB_A"},
-               {"PAD_B", "CT_KB_A"},
                {"KB_DOWN", "CT_KB_DOWN"},
                {"KB_ENTER", "CT_KB_ENTER"},
                {"MOUSE_RIGHT_BUTTON", "CT_MOUSE_RIGHT_BUTTON"},
