@@ -66,25 +66,9 @@ void TargetMarkers::SetTarget(uint32_t flags, const CoverCandidate& target, floa
   const bool isSame = m_Target.isValid && (target.target - m_Target.target).GetLength() <= kSameTargetDistance;
   if (!isSame)
     m_SinceTime = time;
-  if (m_Target.isValid && m_LastShownFlags == flags)
-    MoveShownMarkers(target.target - m_Target.target);
   m_ChangedTime = time;
   m_Target = target;
   m_Flags = flags;
-}
-
-// The target is found after the markers have been updated. They follow it at once, or they would lag behind the
-// crosshair while the camera turns.
-void TargetMarkers::MoveShownMarkers(const hkvVec3& way)
-{
-  for (const Marker& marker : m_Markers)
-  {
-    if (!marker.effect || !marker.effect->IsVisible())
-      continue;
-    VisObject3D_cl& base = marker.model ? static_cast<VisObject3D_cl&>(*marker.model) : *marker.effect;
-    base.IncPosition(way);
-    marker.effect->UpdateVisibilityBoundingBox();
-  }
 }
 
 void TargetMarkers::ClearTarget(float time)

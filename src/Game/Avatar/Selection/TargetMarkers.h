@@ -65,7 +65,6 @@ private:
   };
 
   float GetAlpha(float time) const;
-  void MoveShownMarkers(const hkvVec3& way);
   void ShowWhileAiming(Avatar& avatar, NoticePreview& preview, const hkvVec3& behindLedge, float alpha);
   void ShowOtherwise(Avatar& avatar, NoticePreview& preview, float alpha);
   void ShowLure(float alpha);
