@@ -3,11 +3,12 @@
 #include "Engine/Physics/PhysicsScene.h"
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/Enemy/EnemyRange.h"
+#include "Game/AI/World/AIZone.h"
+#include "Game/AI/World/AIZoneMgr.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Cutscenes/TutorialActionFilter.h"
-#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
@@ -86,6 +87,12 @@ bool CanStrikeFromHere(const Enemy& enemy)
   return kind && GetInstantKillManager().IsKillPossible(enemy, *kind);
 }
 
+static bool IsZoneHostile()
+{
+  const AIZone* zone = AIZoneMgr::Get() ? AIZoneMgr::Get()->GetCurrentActiveZone() : nullptr;
+  return zone && zone->GetAlertLevel() == kAIAlertLevel_Hostile;
+}
+
 bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
 {
   Avatar* avatar = VaelGame::Get()->m_Avatar;
@@ -104,7 +111,7 @@ bool RequestInstantKill(Enemy* enemy, bool wantsDrain, bool isShadowKill)
 
   const KillType kind = drains                                               ? KillType_Drain
                         : enemy->m_IsLastKillAllowed && IsLastOfZone(*enemy) ? KillType_LastKill
-                        : GetAwarenessRadar()->AreGuardsHostile()            ? KillType_Kill
+                        : IsZoneHostile()                                    ? KillType_Kill
                                                                              : KillType_SilentKill;
   TutorialActionFilter* tutorial = VaelGame::Get()->m_TutorialFilter;
   if (tutorial && !tutorial->AllowKill(kind))
