@@ -302,7 +302,7 @@ void Driver::Hunt(const VString& guardAndWay)
     RunFrames("120");  // the screen ignores a press that comes before the player has noticed it
     TapControl("CT_KB_ENTER");
     RunFrames("120");
-    TapControl("CT_KB_ENTER");  // begins
+    TapControl("CT_KB_ESC");  // closes the race's rules and begins
   }
 }
 
