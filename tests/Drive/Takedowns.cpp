@@ -81,6 +81,10 @@ void Driver::CheckTakedown(const Enemy& guard, bool drains, const VString& where
   if (!drains)
     PlayerHands::Release(PlayerHands::Command::Use);
   RunSeconds(kTimeToAlign);
+  // The camera still settles. If that hides the guard while the control is held, the prompt vanishes.
+  const bool isOffered = GetSelectionManager()->IsOffered(UsableActionType::Kill);
+  if (!GetInstantKillManager().IsRunning() && !isOffered)
+    return PlayerHands::Release(PlayerHands::Command::Use);
   if (!GetInstantKillManager().IsRunning())
     Fail(FormatString("nothing comes of %s ", drains ? "drinking" : "a blow") + where);
   else if (GetDistanceToPlace() > kTolerance)
