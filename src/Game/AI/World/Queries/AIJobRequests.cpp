@@ -149,7 +149,6 @@ AIRequestStatus AIBullrushPathRequest::Update()
   if (m_Job->m_IsReady)
   {
     m_AI.knowledge->bullrushPath = m_Job->m_Path;
-    m_AI.knowledge->moveDestination = m_Job->m_Path.back();  // the boss can turn to it before he charges
     status = SucceedWith(m_Job->m_Path.back());
   }
   m_Job.reset();
