@@ -77,10 +77,7 @@ void Enemy::ShowAIStateEffect(AIStateEffect effect)
   if (mark.effect)
     mark.effect->SetPosition(GetMarkPosition());
   if (isAware && m_SuspiciousMark.effect)
-  {
     m_SuspiciousMark.effect->SetFinished();
-    m_SuspiciousMark.scale = 0.0f;
-  }
 }
 
 void Enemy::UpdateAIStateEffects()

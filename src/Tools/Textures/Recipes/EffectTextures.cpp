@@ -105,8 +105,12 @@ float GetDistanceToDot(float u, float v)
   return std::hypot(u - 0.5f, v - 0.85f) - 0.075f;
 }
 
+// The marks stand beside each other, because a guard may show both for a moment.
+constexpr float kExclamationMarkShift = 0.22f, kQuestionMarkShift = -0.13f;  // to the right
+
 float GetDistanceToExclamationMark(float u, float v)
 {
+  u -= kExclamationMarkShift;
   const float along = std::clamp((v - 0.14f) / 0.50f, 0.0f, 1.0f);  // the stroke becomes thinner downwards
   const float stroke = std::hypot(u - 0.5f, v - 0.14f - 0.50f * along) - (0.085f - 0.04f * along);
   return std::min(stroke, GetDistanceToDot(u, v));
@@ -114,6 +118,7 @@ float GetDistanceToExclamationMark(float u, float v)
 
 float GetDistanceToQuestionMark(float u, float v)
 {
+  u -= kQuestionMarkShift;
   constexpr float kRadius = 0.19f, kHalfWidth = 0.055f;
   const float x = u - 0.5f, y = v - 0.3f;  // distance from the middle of the bow, which is open at the lower left
   const bool isOnBow = y <= 0 || x >= 0;

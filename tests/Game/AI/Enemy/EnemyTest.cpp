@@ -1,4 +1,5 @@
 #include "Engine/Physics/CharacterController.h"
+#include "Engine/Scene/Particles/Particles.h"
 #include "Game/AI/Senses/AIStimulus.h"
 #include "Game/AI/World/AITactics.h"
 #include "Game/AI/World/PositionSnapshot.h"
@@ -105,6 +106,27 @@ TEST_F(EnemyTest, IsConfusedForAWhile)
   bill.Deactivate();
   bill.SetConfused(2.0f, false);
   EXPECT_EQ(bill.GetState(), kEnemyState_Deactivated);
+}
+
+TEST_F(EnemyTest, ShowsOneMarkInPlaceOfTheOther)
+{
+  LoadHouse(kIdleTree);
+  Enemy& bill = GetGuard("bill");
+  const size_t effectCount = VisParticleEffect_cl::GetEffects().size();
+  const auto show = [&](AIStateEffect effect) {
+    for (int i = 0; i < 70; ++i, RunFrames())
+      bill.ShowAIStateEffect(effect);
+  };
+  show(AIStateEffect::Suspicious);
+  show(AIStateEffect::Aware);
+  ASSERT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount + 2);
+  const VisParticleEffect_cl& suspicious = *VisParticleEffect_cl::GetEffects()[effectCount];
+  const VisParticleEffect_cl& aware = *VisParticleEffect_cl::GetEffects()[effectCount + 1];
+  EXPECT_EQ(suspicious.GetScaling(), 0.0f);
+  EXPECT_EQ(aware.GetScaling(), 1.0f);
+  show(AIStateEffect::Suspicious);
+  EXPECT_EQ(suspicious.GetScaling(), 1.0f);
+  EXPECT_EQ(aware.GetScaling(), 0.0f);
 }
 
 TEST_F(EnemyTest, PatrolsUnlessAGuardPointHoldsIt)
