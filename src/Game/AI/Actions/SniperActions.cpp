@@ -259,8 +259,11 @@ public:
   bool doInstant() override
   {
     AIKnowledge& knowledge = *m_Context.knowledge;
-    if (knowledge.ostroSniperPoint)
-      knowledge.ostroSniperPoint->GetRandomLookAt(knowledge.ostroLookAtPosition, knowledge.ostroLookAtValue);
+    // Until the boss selects a point, he stands at the initial one.
+    const OstroSniperPointBase* point =
+        knowledge.ostroSniperPoint ? knowledge.ostroSniperPoint : knowledge.ostroInitialPoint;
+    if (point)
+      point->GetRandomLookAt(knowledge.ostroLookAtPosition, knowledge.ostroLookAtValue);
     return true;
   }
 };
