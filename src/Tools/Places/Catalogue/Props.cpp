@@ -142,11 +142,13 @@ void BuildCushion(Shape& shape, const PartOptions&)  // carries a small treasure
   shape.Box(Finish::Leather, {-17, -11, 0}, {17, 11, 7}, 3);
 }
 
-void BuildCaseLock(Shape& shape, const PartOptions&)  // sits on the lid of a showcase
+// Builds a keyhole on a plate, which sits on the lid of a showcase. Variant 1 has no ring to lift the lid.
+void BuildCaseLock(Shape& shape, const PartOptions& options)
 {
   shape.Box(Finish::Brass, {-9, -4, 0}, {9, 4, 4}, 0.8f);
   shape.Rod(Finish::Iron, {0, 0, 4}, {0, 0, 4.4f}, 1.6f, 8);
-  shape.Ring(Finish::Brass, {0, -4, 5}, {1, 0, 0}, {0, 0, 1}, 4, 0.7f);
+  if (options.variant == 0)
+    shape.Ring(Finish::Brass, {0, -4, 5}, {1, 0, 0}, {0, 0, 1}, 4, 0.7f);
 }
 
 void BuildPier(Shape& shape, const PartOptions& options)  // a piece of stone wall that fills the size
