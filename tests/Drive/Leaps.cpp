@@ -123,6 +123,7 @@ void Driver::LeapAround(const VString& text)
       PlayerHands::Press(PlayerHands::Command::Cover);
     RunSeconds(kTimeToSettle);
     VInput::InjectMouseMove(tour.ChooseBetween(-1500, 1500), tour.ChooseBetween(-150, 150));
+    const bool wasLow = GetPlayer().WantsToSneak() || GetPlayer().IsTakingCover();
     PlayerHands::Press(PlayerHands::Command::Leap);
     RunSeconds(kTimeToAim);
     int framesWithMark = 0;
@@ -159,6 +160,8 @@ void Driver::LeapAround(const VString& text)
     PlayerHands::Release(PlayerHands::Command::Leap);
     const hkvVec3 end = GetPlayer().GetPosition();
     const char* fault = FindFaultOfLanding(isOntoLedge ? nullptr : &target.target);
+    if (!fault && !isOntoLedge && target.kind == CoverKind::Position && !wasLow && GetPlayer().WantsToSneak())
+      fault = "to free ground, where he crouches,";
     if (!fault && !CanWalkAway())
       fault = "where he can't walk";
     if (fault)

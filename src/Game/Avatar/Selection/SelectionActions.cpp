@@ -189,7 +189,7 @@ bool SelectionManager::ExecuteTeleport(const SelectionCandidate& chosen, uint32_
     return true;
   }
   m_Avatar->LeaveCover(true);
-  if (actions & UsableActionType::CoverTeleport)
+  if (target.kind == CoverKind::Cover)  // the slot may still hold the kind of the last frame's target
     return m_Avatar->StartCoverMove(target, false);
   m_Avatar->StartTeleport(target.target);
   return true;

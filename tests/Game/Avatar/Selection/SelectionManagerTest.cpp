@@ -239,6 +239,28 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
   Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
+// After a leap to free ground he still stands upright.
+TEST_F(SelectionManagerTest, ALeapSuitsItsMarkAlsoInTheFrameInWhichThatHasChanged)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({500, -300, 0}, {520, 0, 300});
+  m_Avatar->GetSkillManager().m_ShadowLeapDistance = 900.0f;
+  Press("CT_MOUSE_RIGHT_BUTTON", true);
+  VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
+  camera.SetDirection(hkvVec3(500, -150, 100) - camera.GetPosition());
+  RunFrames(4);
+  ASSERT_TRUE(GetSelection().GetTeleportTarget());
+  ASSERT_EQ(GetSelection().GetTeleportTarget()->kind, CoverKind::Cover);
+  camera.SetDirection(hkvVec3(300, 200, 0) - camera.GetPosition());
+  while (GetSelection().GetTeleportTarget()->kind == CoverKind::Cover)
+    RunFrames(1);
+  EXPECT_TRUE(GetSelection().PerformAction(UsableActionType::CoverTeleport | UsableActionType::GroundTeleport));
+  EXPECT_TRUE(m_Avatar->IsTeleporting());
+  EXPECT_FALSE(m_Avatar->IsTakingCover());
+  Press("CT_MOUSE_RIGHT_BUTTON", false);
+}
+
 TEST_F(SelectionManagerTest, AnOverwriteDecidesAloneAboutItsOwner)
 {
   auto* statue = Spawn<VaelBaseEntity>({400, 0, 120});
