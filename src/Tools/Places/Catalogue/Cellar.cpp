@@ -75,6 +75,17 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
     shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
 }
 
+// Builds a low stone bench along the wall. It keeps people so far from the wall that the player's camera has room behind
+// them. Size: width, depth and height.
+void BuildWallBench(Shape& shape, const PartOptions& options)
+{
+  constexpr float kSlab = 9, kOverhang = 3;
+  const float half = options.size.x / 2, depth = options.size.y, top = options.size.z;
+  shape.Box(Finish::Ashlar, {-half, -depth + kOverhang, 0}, {half, 0, top - kSlab});
+  shape.Box(Finish::Stone, {-half, -depth, top - kSlab}, {half, 0, top}, 1.5f);
+  shape.SolidBox(Finish::Stone, {-half, -depth, 0}, {half, 0, top});
+}
+
 // Builds round marks in the floor that show where the pillars' shadows end. Size x: outer radius.
 void BuildFloorRings(Shape& shape, const PartOptions& options)
 {
@@ -205,6 +216,7 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
 constexpr Part kCellarParts[] = {
     {"cellar", BuildCellar, true},
     {"floor_rings", BuildFloorRings, true},
+    {"wall_bench", BuildWallBench, true},
     {"lift_pillar", BuildLiftPillar, true},
     {"lift_control", BuildLiftControl},
     {"boiler", BuildBoiler},
