@@ -75,8 +75,8 @@ void BuildCellar(Shape& shape, const PartOptions& options)  // size: radius, and
     shape.Ring(Finish::Iron, {0, 0, z}, {1, 0, 0}, {0, 1, 0}, radius - 42, thickness, 72);
 }
 
-// Builds a low stone bench along the wall. It keeps people so far from the wall that the player's camera has room behind
-// them. Size: width, depth and height.
+// Builds a low stone bench along the wall. It keeps people so far from the wall that the player's camera has room
+// behind them. Size: width, depth and height.
 void BuildWallBench(Shape& shape, const PartOptions& options)
 {
   constexpr float kSlab = 9, kOverhang = 3;
@@ -214,14 +214,10 @@ void BuildLiftCage(Shape& shape, const PartOptions& options)
 }
 
 constexpr Part kCellarParts[] = {
-    {"cellar", BuildCellar, true},
-    {"floor_rings", BuildFloorRings, true},
-    {"wall_bench", BuildWallBench, true},
-    {"lift_pillar", BuildLiftPillar, true},
-    {"lift_control", BuildLiftControl},
-    {"boiler", BuildBoiler},
-    {"hanging_weight", BuildHangingWeight},
-    {"lift_cage", BuildLiftCage, true},
+    {"cellar", BuildCellar, true},          {"floor_rings", BuildFloorRings, true},
+    {"wall_bench", BuildWallBench, true},   {"lift_pillar", BuildLiftPillar, true},
+    {"lift_control", BuildLiftControl},     {"boiler", BuildBoiler},
+    {"hanging_weight", BuildHangingWeight}, {"lift_cage", BuildLiftCage, true},
 };
 }
 
