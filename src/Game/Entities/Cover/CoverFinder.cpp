@@ -224,18 +224,25 @@ void CoverFinder::AddGroundAroundEnemy(const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
   constexpr hkvVec3 kStep(0.0f, 0.0f, 50.0f);
+  const Enemy* nearest = nullptr;
+  float nearestDistance = std::numeric_limits<float>::max();
   for (const Enemy& enemy : EnemyRange())
   {
     const std::optional<hkvVec3> point = FindPointInView(enemy, camera);
-    if (!point)
+    const float distance = point ? point->GetDistanceTo(camera.GetPosition()) : nearestDistance;
+    if (distance >= nearestDistance)
       continue;
+    nearest = &enemy;
+    nearestDistance = distance;
     m_MiddleHit = *point;
-    for (float angle = 0.0f; angle < kFullTurn; angle += kTurn)
-    {
-      const hkvVec3 place = enemy.GetPosition() + RotateAroundUpAxis({kArmLength, 0.0f, 0.0f}, angle);
-      if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(place + kStep, place - kStep))
-        m_GroundHits.push_back(ground->point);
-    }
+  }
+  for (float angle = 0.0f; nearest && angle < kFullTurn; angle += kTurn)
+  {
+    const hkvVec3 place = nearest->GetPosition() + RotateAroundUpAxis({kArmLength, 0.0f, 0.0f}, angle);
+    if (CastCoverRay(nearest->GetPosition() + kStep, place + kStep))  // the place may be inside something hollow
+      continue;
+    if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(place + kStep, place - kStep))
+      m_GroundHits.push_back(ground->point);
   }
 }
 

@@ -193,16 +193,24 @@ TEST_F(SelectionManagerTest, AGiftMeetsWhoeverHasThePromptAlsoWhileTwoChangePlac
   }
 }
 
-TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHim)
+// A second enemy stands in the same line behind him. The box is a hollow mesh, in which the avatar would have room.
+TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHimButNotIntoWhatStandsBesideHim)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
-  auto* guard = Spawn<Enemy>({600, 0, 0});
+  const hkvVec3 guard = Spawn<Enemy>({600, -20, 0})->GetPosition();
+  Spawn<Enemy>({800, -20, 0});
   Press("CT_MOUSE_RIGHT_BUTTON", true);
-  RunFrames(4);
-  const CoverCandidate* target = GetSelection().GetTeleportTarget();
-  ASSERT_TRUE(target);
-  EXPECT_LT(target->target.GetDistanceTo(guard->GetPosition()), 120.0f);
+  for (const bool standsBesideBox : {false, true})
+  {
+    if (standsBesideBox)
+      scenery.AddSolidBox({500, 30, 0}, {700, 150, 300});
+    RunFrames(4);
+    const CoverCandidate* mark = GetSelection().GetTeleportTarget();
+    ASSERT_TRUE(mark);
+    EXPECT_LT(mark->target.GetDistanceTo(guard), 120.0f);
+    EXPECT_EQ(mark->target.y > 30, !standsBesideBox);
+  }
   Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
