@@ -89,7 +89,8 @@ void AddGuard(Facts& facts, const AIInstance& ai)
   Add(facts, FormatString("%s: state %i, %i hit points", name.AsChar(), enemy.GetState(), enemy.m_HitPoints));
   // A load doesn't restore a weapon that is fading out.
   if (const Weapon* weapon = enemy.GetWeapon(); weapon && !weapon->IsFadingOut())
-    Add(facts, FormatString("%s: %i rounds", name.AsChar(), weapon->GetClip()));
+    Add(facts, FormatString("%s: %i rounds, weapon %s", name.AsChar(), weapon->GetClip(),
+                            weapon->IsVisible() ? "visible" : "hidden"));
   if (enemy.IsRagdollEnabled())
     Add(facts, name + " falls or lies");
   AIBTNode* root = context.behaviorTree->GetRoot();
@@ -114,6 +115,8 @@ void AddAvatar(Facts& facts, const Avatar& avatar)
                           avatar.m_Experience.UnusedSkillPoints));
   if (!avatar.IsVisible())
     Add(facts, "Ilan is hidden");
+  if (!avatar.IsControlEnabled())
+    Add(facts, "Ilan can only walk");
 }
 
 // Things

@@ -63,19 +63,19 @@ public:
   void OnStart() override
   {
     AllowActions(false);
-    m_White = new VisScreenMask_cl("255,255,255,255.col");
-    m_White->SetZVal(0.0f);
+    CoverInWhite();
     m_Frame = nullptr;
     m_Time = 0.0f;
     m_Phase = kPhase_FadeToWhite;
   }
   void OnResume() override
   {
-    const bool hasVision = m_Phase > kPhase_VisionOn && m_Phase <= kPhase_VisionOff;
-    Node::OnResume();
+    CoverInWhite();
     if (m_Phase == kPhase_AwaitFlag)
       SetWhiteness(0.0f);
-    if (hasVision)
+    if (m_Phase <= kPhase_VisionOff)
+      AllowActions(false);
+    if (m_Phase > kPhase_VisionOn && m_Phase <= kPhase_VisionOff)
       ShowVision();
   }
   void ExchangeState() override
@@ -160,6 +160,11 @@ private:
     SetWhiteness(m_Time);
     if (m_Time > 1.0f)
       GoOn();
+  }
+  void CoverInWhite()
+  {
+    m_White = new VisScreenMask_cl("255,255,255,255.col");
+    m_White->SetZVal(0.0f);
   }
   void StartVision()
   {
