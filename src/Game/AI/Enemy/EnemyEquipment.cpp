@@ -81,11 +81,16 @@ ShotTarget Enemy::GetShotTarget() const
           hasLineOfFire ? view.targetEntity.Get() : nullptr};
 }
 
-void Enemy::ShowEquipment(bool visible)
+void Enemy::ShowCarriedThings(bool visible)
 {
   if (Weapon* weapon = GetWeapon())
     weapon->SetVisible(visible);
   m_EnergyPacks.SetVisible(visible);
+}
+
+void Enemy::ShowEquipment(bool visible)
+{
+  ShowCarriedThings(visible);
   if (!visible)
   {
     m_Flashlight.SwitchOff();

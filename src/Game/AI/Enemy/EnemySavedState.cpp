@@ -110,6 +110,8 @@ void Enemy::PushDoor(const vPhysXContactReport& report) const
 
 void Enemy::ExchangeSavedState()
 {
+  if (!GetSaveStream()->IsWriting())
+    ShowCarriedThings(IsVisible());  // they were created before the body's visibility was restored
   bool isFadingOut = m_FadeOutChain;
   SaveGameExchangeEnum(m_State);
   ExchangePatrolPath();

@@ -453,7 +453,9 @@ void GrannyEntity::RestorePhysics(const CharacterRecord& record)
     AttachCharacterController();
   else
     DetachCharacterController();
-  UpdateControllerForMoveType();  // SetMoveType would ignore the move type, because it has been read already
+  if (IsVisible())
+    SetControllerCollisionFlag(true);  // the scene's file may have hidden the character
+  UpdateControllerForMoveType();       // SetMoveType would ignore the move type, because it has been read already
   SetMoveType(record.moveType);
 
   const auto isGroup = [](int32_t group) { return group >= 0 && group < kCollisionGroupCount; };
