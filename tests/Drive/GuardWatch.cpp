@@ -15,6 +15,7 @@
 #include "Game/Console/ConsoleRecord.h"
 #include "Game/GUI/GameMode.h"
 #include "Game/GUI/GameModeManager.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
@@ -107,6 +108,7 @@ void GuardWatch::OnHandleCallback(IVisCallbackDataObject_cl* data)
   for (const AIInstance* ai : AIInstance::GetAll())
     if (m_IsTelling && IsThinking(ai))
       TellMood(*ai);
+  TellAlarm();
   const GameMode* mode = GetGameModeManager() ? GetGameModeManager()->GetCurrentMode() : nullptr;
   if (!m_IsOn || !VaelGame::Get() || !mode || !mode->RunsWorld() || VaelGame::Get()->IsBlocked(BlockKind::Input))
     return;  // a menu or a cutscene stops everybody
@@ -200,6 +202,14 @@ void GuardWatch::TellMood(const AIInstance& ai)
   const char* mood = GetMoodText(ai);
   if (std::exchange(m_Moods[ai.GetContext().number], mood) != mood)
     ConsolePrint("%s %s", enemy.GetObjectKey().AsChar(), mood);
+}
+
+// The player hears both.
+void GuardWatch::TellAlarm()
+{
+  const bool isAlarmed = GetAwarenessRadar() && GetAwarenessRadar()->AreGuardsHostile();
+  if (std::exchange(m_IsAlarmed, isAlarmed) != isAlarmed && m_IsTelling)
+    ConsolePrint(isAlarmed ? "the alarm begins" : "the alarm is over");
 }
 
 void GuardWatch::TellShot(const NamedEventData& event)

@@ -23,7 +23,7 @@ public:
   static GuardWatch& Get();
 
   void Start();  // resets all counts
-  void Tell();   // from now on, prints each change of a guard's mood, such as "g_yard fights"
+  void Tell();   // from now on, prints each change of a guard's mood, such as "g_yard fights", and of the alarm
   void Haunt(int rounds);
   void Report() const;
   static void StepBefore(const Enemy& enemy);  // places the avatar in front of the guard
@@ -56,6 +56,7 @@ private:
   void Follow(const AIInstance& ai, float seconds);
   void FollowBehaviour(const AIInstance& ai, float seconds);
   void TellMood(const AIInstance& ai);
+  void TellAlarm();
   void TellShot(const NamedEventData& event);
   void StepHaunting(float seconds);
   bool ChooseGuard();
@@ -64,6 +65,7 @@ private:
 
   bool m_IsOn = false;
   bool m_IsTelling = false;
+  bool m_IsAlarmed = false;
   int m_Frames = 0;
   int m_Mishaps = 0;
   std::map<int, Rest> m_Rests;         // indexed by the guard's number

@@ -110,6 +110,14 @@ AIZone::~AIZone()
     Vision::GetThreadManager()->WaitForTask(m_WaypointLoadTask.get());
 }
 
+bool AIZone::IsShown() const
+{
+  const ZoneSceneManager* scene = ZoneSceneManager::Get();
+  const ZoneResource* current = scene ? scene->GetCurrentZone() : nullptr;
+  return !current || !m_ZoneResource ||
+         scene->GetNeighbourState(current, m_ZoneResource) == NeighbourState::SameOrShown;
+}
+
 AIZone* AIZone::GetCurrent()
 {
   const auto zone = std::ranges::find_if(g_Zones, &AIZone::IsCurrentZone);
@@ -544,10 +552,6 @@ void AIZone::ReportToRadar(AwarenessRadar& radar) const
 {
   for (const AIContext* ai : m_AIs)
     ai->sensor->ReportToAwarenessRadar(radar);
-  if (!IsCurrentZone())
-    return;
-  radar.SetAwarenessState(GetAlarmOfGuards());
-  radar.SetHostileTime(m_HostileTimer, ai_zoneHostileTimerDuration);
 }
 
 // Saved games

@@ -135,6 +135,7 @@ public:
   const AIZoneContext& GetContext() const { return m_Context; }
   ZoneResource* GetZoneResource() const { return m_ZoneResource; }
   bool IsCurrentZone() const;   // true while the player is in the zone
+  bool IsShown() const;         // false while its guards stand still, because the player is too far away
   static AIZone* GetCurrent();  // the zone that the player is in, in any state; null if there is none
 
   // Guards
@@ -159,6 +160,7 @@ public:
   void ClearLKP();
   void ResetHostility();  // forgets the threat and ends the alarm
   AIAlertLevel GetAlertLevel() const;
+  int GetAlarmOfGuards() const;                       // returns a state of the AwarenessRadar
   void MarkAIsNearTeleport(const hkvVec3& position);  // marks guards that see the avatar vanish from there
 
   // Timers, in seconds
@@ -191,7 +193,6 @@ private:
   void FindNavMeshSector();
   bool HasRunningJobs() const;
   void FindLKPArea();
-  int GetAlarmOfGuards() const;  // returns a state of the AwarenessRadar
   bool HasHostileAI() const;
 
   void UpdateThreat(float seconds);

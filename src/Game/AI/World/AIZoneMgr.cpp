@@ -5,9 +5,13 @@
 #include "Game/AI/AIDebug.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/AI/World/Queries/AIJobRequests.h"
+#include "Game/AI/World/WorldVariables.h"
 #include "Game/App/DebugOutput.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Zones/ZoneResource.h"
+
+#include <algorithm>
 
 static AIZoneMgr* g_ZoneMgr = nullptr;
 
@@ -102,6 +106,24 @@ void AIZoneMgr::Update()
     if (zone->m_Status == kZoneStatus_Active)
       zone->Update();
   }
+  if (AwarenessRadar* radar = GetAwarenessRadar())
+    ReportAlarm(*radar);
+}
+
+// Guards also shoot and hunt through doorways, so the player is told of the most alarmed room, not only of his own.
+void AIZoneMgr::ReportAlarm(AwarenessRadar& radar) const
+{
+  int alarm = AwarenessRadar::Normal;
+  float hostileTime = 0.0f;
+  for (const auto& [name, zone] : m_Zones)
+  {
+    if (zone->m_Status != kZoneStatus_Active || !zone->IsShown())
+      continue;
+    alarm = std::max(alarm, zone->GetAlarmOfGuards());
+    hostileTime = std::max(hostileTime, zone->GetHostileTimer());
+  }
+  radar.SetAwarenessState(alarm);
+  radar.SetHostileTime(hostileTime, ai_zoneHostileTimerDuration);
 }
 
 void AIZoneMgr::ResumeRequests()

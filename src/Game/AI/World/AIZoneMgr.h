@@ -7,6 +7,7 @@
 #include <memory>
 
 class AIZone;
+class AwarenessRadar;
 class ZoneResource;
 
 // Keeps one AIZone for each streamed zone, from before it is loaded until after it is unloaded. The AI module owns it.
@@ -29,6 +30,7 @@ public:
 
 private:
   void FollowZone(const VisCallback_cl& event, ZoneResource* zone);
+  void ReportAlarm(AwarenessRadar& radar) const;
 
   AIMap<VString, std::unique_ptr<AIZone>> m_Zones;  // "" is the main layer
 };

@@ -37,7 +37,7 @@ public:
   void ReportAwareness(float awareness, VisObject3D_cl* observer);  // 0 to 1
   void SetAwarenessState(int state);
   void SetHostileTime(float remaining, float full);  // seconds until the guards calm down
-  // True while a guard in the room of the player fights or hunts him.
+  // True while a guard in the room of the player or in one next to it fights or hunts him.
   bool AreGuardsHostile() const { return m_State == Hostile; }
   float GetLastMaximum() const { return m_LastMaximum; }  // highest awareness in the previous frame
 

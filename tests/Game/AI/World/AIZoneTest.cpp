@@ -1,4 +1,5 @@
 #include "Game/AI/World/WorldVariables.h"
+#include "Game/GUI/Hud/AwarenessRadar.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
@@ -137,6 +138,21 @@ TEST_F(AIZoneTest, TheAlertLevelFollowsTheMostAlarmedGuard)
     GetBill().avatarAwareness = awareness;
     EXPECT_EQ(GetHall().GetAlertLevel(), level);
   }
+}
+
+TEST_F(AIZoneTest, ThePlayerIsAlarmedAsLongAsAGuardNextDoorHuntsHim)
+{
+  const auto isAlarmed = [] {
+    AIZoneMgr::Get()->Update();
+    return GetAwarenessRadar()->AreGuardsHostile();
+  };
+  GetBill().state.type = kAIStateType_Hostile;
+  EXPECT_TRUE(isAlarmed());
+  GetGuard("bill").ChangeZone(&GetZone("porch"));
+  EXPECT_TRUE(isAlarmed()) << "he shoots through the doorway";
+  GetGuard("bill").ChangeZone(&GetZone("hall"));
+  ZoneSceneManager::Get()->EnterZone(&GetZone("porch"));
+  EXPECT_FALSE(isAlarmed()) << "from the porch, the guards of the hall aren't shown, and stand still";
 }
 
 TEST_F(AIZoneTest, ReinforcementsComeWhenTheZoneOfThePlayerTurnsHostile)
