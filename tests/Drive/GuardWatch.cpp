@@ -44,6 +44,7 @@ void GuardWatch::Start()
   m_Frames = m_Mishaps = 0;
   m_Rests.clear();
   m_Waits.clear();
+  m_TimesInAir.clear();
   m_Witnesses.clear();
   for (const AIInstance* ai : AIInstance::GetAll())
     CheckPlace(*ai->GetContext().enemy);
@@ -139,6 +140,7 @@ static bool IsAttacking(const AIInstance& ai)
 void GuardWatch::Follow(const AIInstance& ai, float seconds)
 {
   FollowBehaviour(ai, seconds);
+  CheckGround(ai, seconds);
   constexpr float kPatience = 10.0f;
   constexpr float kProgress = 20.0f;
   const AIContext& context = ai.GetContext();
@@ -164,6 +166,25 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
     return;
   ++m_Mishaps;
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
+}
+
+// Guards have no gravity. Whom a leap has left on the edge of something would stay in the air.
+void GuardWatch::CheckGround(const AIInstance& ai, float seconds)
+{
+  constexpr float kLongestLeap = 2.0f;
+  constexpr hkvVec3 kStepHeight(0, 0, 26);
+  const Enemy& enemy = *ai.GetContext().enemy;
+  float& time = m_TimesInAir[ai.GetContext().number];
+  if (!IsThinking(&ai) || enemy.FindGroundBelow(enemy.GetPosition() + kStepHeight, kStepHeight * -2.0f))
+  {
+    time = 0.0f;
+    return;
+  }
+  const float before = std::exchange(time, time + seconds);
+  if (before >= kLongestLeap || time < kLongestLeap)
+    return;
+  ++m_Mishaps;
+  ConsolePrint("hangs in the air: %s", DescribeGuard(ai).AsChar());
 }
 
 // No branch of a tree waits for so long without a step, whatever the guard is doing. A hostile guard may not even

@@ -15,8 +15,8 @@ class Enemy;
 class NamedEventData;
 
 // Watches all guards in every frame, and records those who stand still although they are on their way or in a fight,
-// and those who wait for something that never comes. It can also provoke them: the avatar appears in front of one after
-// the other, and hides until all have calmed down.
+// those who wait for something that never comes, and those who hang in the air. It can also provoke them: the avatar
+// appears in front of one after the other, and hides until all have calmed down.
 class GuardWatch : private IVisCallbackHandler_cl
 {
 public:
@@ -55,6 +55,7 @@ private:
   void CheckPlace(const Enemy& enemy);
   void Follow(const AIInstance& ai, float seconds);
   void FollowBehaviour(const AIInstance& ai, float seconds);
+  void CheckGround(const AIInstance& ai, float seconds);
   void TellMood(const AIInstance& ai);
   void TellAlarm();
   void TellShot(const NamedEventData& event);
@@ -70,6 +71,7 @@ private:
   int m_Mishaps = 0;
   std::map<int, Rest> m_Rests;         // indexed by the guard's number
   std::map<int, Wait> m_Waits;         // the same
+  std::map<int, float> m_TimesInAir;   // seconds; the same
   std::set<int> m_Witnesses;           // numbers of the guards who have recognised the avatar
   std::map<int, const char*> m_Moods;  // the moods as a player could see them
 

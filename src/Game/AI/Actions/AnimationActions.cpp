@@ -6,6 +6,7 @@
 #include "Game/AI/Enemy/Enemy.h"
 #include "Game/AI/World/AIZone.h"
 #include "Game/Animations/Character/Playback.h"
+#include "Game/App/MathHelpers.h"
 #include "Game/App/TextHelpers.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -149,7 +150,7 @@ private:
         return true;
       }
       case kAIParameterizedAnimType_MorvikJumpDownFromPillar:
-        BuildJumpAnimRequest(m_Context, knowledge.believedThreat.position, "mut_stunn", 0.83f, request);
+        BuildJumpAnimRequest(m_Context, GetLandingPlace(), "mut_stunn", 0.83f, request);
         return true;
       case kAIParameterizedAnimType_MorvikBullrushJump:
         BuildJumpAnimRequest(m_Context, knowledge.moveDestination, "mut_stunn_02", 0.0f, request);
@@ -160,6 +161,20 @@ private:
       default:
         return false;
     }
+  }
+
+  // Returns where the boss lands when he leaps down at the threat. Right beside his pillar, he would hang on its edge.
+  hkvVec3 GetLandingPlace() const
+  {
+    constexpr float kShortestLeap = 135.0f;  // past a pillar's corner
+    const hkvVec3& position = m_Context.enemy->GetPosition();
+    const hkvVec3& threat = m_Context.knowledge->believedThreat.position;
+    const hkvVec3 way = Flatten(threat - position);
+    if (way.GetLength() >= kShortestLeap)
+      return threat;
+    const hkvVec3 ahead = way.IsZero() ? m_Context.enemy->GetDirection() : way.GetNormalized();
+    const hkvVec3 place = position + ahead * kShortestLeap;
+    return {place.x, place.y, threat.z};
   }
 
   AIParameterizedAnimType m_AnimType;
