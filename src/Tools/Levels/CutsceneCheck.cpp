@@ -72,6 +72,7 @@ private:
       CheckThatSuccessorWaits(node, link.nodeId);
     CheckReplacements(node);
     CheckSound(node);
+    CheckDistance(node);
   }
 
   std::vector<CheckedLink> ReadLinks(const CheckedNode& node, const char* property, const VString& text)
@@ -139,6 +140,27 @@ private:
     TokenizeString(node.node->m_NodeParams.AsChar(), replacements);
     if (ownsSound && has("Block", "FALSE") && node.node->m_Length == 0.0f && !replacements.contains("Length"))
       Warn(node, "%s", "Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts");
+  }
+
+  // Warns about distances to a head, which nobody's feet reach. A character without the name of a bone is measured
+  // there.
+  void CheckDistance(const CheckedNode& node)
+  {
+    constexpr float kHeadHeight = 200.0f;
+    if (VString(node.record->type->GetClassName()) != "WaitUntilTargetIsCloseNode")
+      return;
+    const auto get = [&](const char* property) {
+      return VString(node.node->GetVariable(property)->GetValue(*node.node));
+    };
+    float distance = 0.0f;
+    ParseFloat(get("Distance").View(), distance);
+    for (const char* property : {"engineObjectID", "Target"})
+    {
+      const VString place = get(property);
+      if (distance < kHeadHeight && !place.IsEmpty() && !place.Contains(","))
+        Warn(node, "the Distance is measured to the head of %s '%s'; '%s,Pivot' stands for the feet", property,
+             place.AsChar(), place.AsChar());
+    }
   }
 
   // Follows the links from the nodes that wait for nothing, and warns about all nodes that are not reached.

@@ -192,6 +192,9 @@ TEST_F(LevelCheckTest, FindsFaultsInTheGraphsOfCutscenes)
        ":3: Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts"},
       {"<SoundNode nodeId='1' Mode='Together with Node' Block='FALSE'/>",
        ":3: Block=\"FALSE\" without a Length would stop the sound in the frame in which it starts"},
+      {"<WaitUntilTargetIsCloseNode nodeId='1' Target='always' Distance='600'/>", ""},
+      {"<WaitUntilTargetIsCloseNode nodeId='1' Target='always' Distance='95'/>",
+       ":3: the Distance is measured to the head of Target 'always'; 'always,Pivot' stands for the feet"},
   };
   for (const auto& test : cases)
   {
