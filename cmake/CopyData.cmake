@@ -2,10 +2,10 @@ cmake_policy(VERSION 3.25)
 
 # Copies the game data that needs no tool:
 #   data/program  ->  the program's own folder
-#   data/game     ->  Data
+#   data/game     ->  Data, without the folders of SCENES, a regular expression: their own steps make those
 #   data/texts/xx ->  LocaText_xx
 file(COPY ${SOURCE}/program/ DESTINATION ${TARGET})
-file(COPY ${SOURCE}/game/ DESTINATION ${TARGET}/Data)
+file(COPY ${SOURCE}/game/ DESTINATION ${TARGET}/Data REGEX "/game/(${SCENES})$" EXCLUDE)
 file(GLOB languages RELATIVE ${SOURCE}/texts ${SOURCE}/texts/*)
 foreach(language IN LISTS languages)
   file(COPY ${SOURCE}/texts/${language}/ DESTINATION ${TARGET}/LocaText_${language})

@@ -19,11 +19,12 @@ if(VAEL_DATA_FROM)
   return()
 endif()
 
-# vael_step(NAME COMMENT COMMAND ... [DEPENDS files and targets] [SOURCES patterns] [AFTER steps])
+# vael_step(NAME COMMENT [COPY folder target] COMMAND ... [DEPENDS files and targets] [SOURCES patterns] [AFTER steps])
 # The command reads finished data in ${data}. It writes below MADE, an empty folder with the structure of the build
-# folder.
+# folder. No two steps make the same file, or one of them alone would undo the other. (The index of textures is the
+# exception: it is made again when the pictures of the levels have been added.)
 function(vael_step name comment)
-  cmake_parse_arguments(step "" "" "COMMAND;DEPENDS;SOURCES;AFTER" ${ARGN})
+  cmake_parse_arguments(step "" "" "COPY;COMMAND;DEPENDS;SOURCES;AFTER" ${ARGN})
   set(sources "")
   if(step_SOURCES)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${step_SOURCES})
@@ -31,11 +32,16 @@ function(vael_step name comment)
   string(MD5 sourceList "${sources}")  # makes the step run again when a file was removed
   set(made ${CMAKE_BINARY_DIR}/Made/${name})
   list(TRANSFORM step_COMMAND REPLACE "MADE" ${made})
+  if(step_COPY)
+    list(TRANSFORM step_COPY REPLACE "MADE" ${made})
+    list(PREPEND step_COPY COMMAND ${CMAKE_COMMAND} -E copy_directory)
+  endif()
   list(TRANSFORM step_AFTER REPLACE "(.+)" "${CMAKE_BINARY_DIR}/\\1.stamp")
   set(stamp ${CMAKE_BINARY_DIR}/${name}.stamp)
   add_custom_command(
     OUTPUT ${stamp}
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${made}
+    ${step_COPY}
     COMMAND ${step_COMMAND}
     COMMAND ${CMAKE_COMMAND} -DMADE=${made} -DBUILD=${CMAKE_BINARY_DIR} -DSTAMP=${stamp} -DSOURCES=${sourceList}
             -P ${CMAKE_SOURCE_DIR}/cmake/PlaceData.cmake
@@ -43,8 +49,12 @@ function(vael_step name comment)
   set(steps ${steps} ${stamp} PARENT_SCOPE)
 endfunction()
 
+file(GLOB scenes CONFIGURE_DEPENDS RELATIVE ${source}/places ${source}/places/*)
+list(FILTER scenes EXCLUDE REGEX "\\.")
+list(JOIN scenes "|" sceneFolders)
 set(copyData ${CMAKE_SOURCE_DIR}/cmake/CopyData.cmake)
-vael_step(GameData "Game data" COMMAND ${CMAKE_COMMAND} -DSOURCE=${source} -DTARGET=MADE -P ${copyData}
+vael_step(GameData "Game data"
+          COMMAND ${CMAKE_COMMAND} -DSOURCE=${source} -DTARGET=MADE -DSCENES=${sceneFolders} -P ${copyData}
           SOURCES ${source}/program/* ${source}/game/* ${source}/texts/* DEPENDS ${copyData})
 add_custom_target(GameData ALL DEPENDS ${steps})
 
@@ -88,15 +98,14 @@ set(meshFormat ${engine}/Scene/Meshes/MeshFile.cpp)
 vael_step(SharedModels "Shared models" COMMAND VaelPlaces shared ${source}/places MADE/Data
           SOURCES Places/* Textures/* DEPENDS ${source}/places/models.xml ${meshFormat})
 
-file(GLOB scenes CONFIGURE_DEPENDS RELATIVE ${source}/places ${source}/places/*)
-list(FILTER scenes EXCLUDE REGEX "\\.")
 foreach(scene IN LISTS scenes)
   vael_step(Places${scene} "${scene}: meshes and baked light"
             COMMAND VaelPlaces scene ${source}/places/${scene} MADE/Data MADE/Objects/${scene}
             SOURCES Places/* Textures/* ${source}/places/${scene}/* DEPENDS ${meshFormat})
   vael_step(Zones${scene} "${scene}: zones"
+            COPY ${source}/game/${scene} MADE/Data/${scene}
             COMMAND VaelPlaces merge ${source}/game/${scene} ${CMAKE_BINARY_DIR}/Objects/${scene} MADE/Data/${scene}
-            SOURCES ${source}/game/${scene}/* AFTER Places${scene} GameData)
+            SOURCES ${source}/game/${scene}/* AFTER Places${scene})
   vael_step(Navigation${scene} "${scene}: navigation mesh" COMMAND VaelNavigation ${data} ${scene} MADE/Data
             SOURCES Navigation/* DEPENDS ${engine}/Navigation/NavMeshFile.cpp AFTER Zones${scene} SharedModels)
   list(APPEND zoneSteps Zones${scene})
@@ -105,7 +114,7 @@ endforeach()
 vael_step(Levels "Checking the levels, behaviour trees and definitions"
           COMMAND VaelLevels ${source}/game ${data} MADE/Data
           SOURCES ${source}/game/*.xml ${source}/game/*.gsf ${source}/game/*.csv DEPENDS VaelLevels
-          AFTER ${zoneSteps} SharedModels Motion SoundEffects GameData)
+          AFTER ${zoneSteps} SharedModels Textures Characters Motion SoundEffects GameData)
 
 # Pictures for the menus, taken in the finished levels. They need all data, but are only taken again when a place, a
 # texture or the list of views has changed.
