@@ -25,6 +25,12 @@ TEST(TreeCheckTest, MistakesLeadToTheirFileAndLine)
 
   using testing::ElementsAre;
   EXPECT_THAT(check(library, tree, "<Assumption name='$ai_isDead'/>"), ElementsAre());
+  EXPECT_THAT(
+      check(library, tree,
+            "<Sequence>\n<Assumption name='$ai_isDead'/>\n<CooldownDecorator cooldown='5'><Sequence>"
+            "<Condition name='$ai_isFullyAware'/></Sequence></CooldownDecorator></Sequence>"),
+      ElementsAre("AIBTLib: AIBT/guard/main.xml:3: <CooldownDecorator> would also begin when its first condition "
+                  "fails; put that before the cooldown: '$ai_isFullyAware'"));
   EXPECT_THAT(check(library, tree, "<Sequence>\n<Jump/></Sequence>"),
               ElementsAre("AIBTLib: AIBT/guard/main.xml:2: unknown BT node: <Jump>."));
   EXPECT_THAT(check(library, tree, "<ForeverDecorator>\n\n<SubtreeReference alias='main'/></ForeverDecorator>"),

@@ -5,6 +5,8 @@
 #include "Game/AI/BehaviorTree/AIBTNodeType.h"
 
 #include <algorithm>
+#include <iterator>
+#include <string_view>
 
 namespace
 {
@@ -43,8 +45,33 @@ private:
       warn("has an unknown parameter:", key);
     for (const auto& [key, value] : badValues)
       warn("has a parameter with a bad value:", key + "=" + value);
+    if (const AIString condition = FindFirstCondition(node);
+        node.type->GetName() == std::string_view("CooldownDecorator") && !condition.empty())
+      warn("would also begin when its first condition fails; put that before the cooldown:", condition);
     for (const std::unique_ptr<AIBTNodeBlueprint>& child : node.children)
       CheckNode(subtree, *child);
+  }
+
+  // Returns the condition that is asked first below the node if its failure is that of the node, otherwise "".
+  AIString FindFirstCondition(const AIBTNodeBlueprint& node) const
+  {
+    constexpr std::string_view kTransparent[] = {"CooldownDecorator", "RegulatorDecorator", "SensorConfigDecorator",
+                                                 "Sequence", "Parallel"};
+    constexpr std::string_view kAskedInIntervals[] = {"$alwaysTrue", "$random", "$ai_chanceToUseGrenade"};
+    const std::string_view type = node.type->GetName();
+    AIBTParamDict params = node.params;
+    if (type == "SubtreeReference")
+    {
+      const AIBTSubtreeDef* subtree = m_Tree.FindSubtree(params.ReadString(AIBTStringParamSpec("alias", "")));
+      return subtree ? FindFirstCondition(*subtree->root) : "";
+    }
+    if (type == "Condition" || type == "Assumption")
+    {
+      const AIString name = params.ReadString(AIBTStringParamSpec("name", ""));
+      return std::ranges::find(kAskedInIntervals, std::string_view(name)) == std::end(kAskedInIntervals) ? name : "";
+    }
+    const bool isTransparent = std::ranges::find(kTransparent, type) != std::end(kTransparent);
+    return isTransparent && !node.children.empty() ? FindFirstCondition(*node.children.front()) : "";
   }
 
   // Checks the parameters that refer to something by its name. Their keys are the same in all kinds of nodes.
