@@ -3,6 +3,7 @@
 #include "Engine/Base/Assert.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/TextHelpers.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/ProgressBars.h"
 #include "Game/World/VaelGame.h"
@@ -59,6 +60,8 @@ void HudNotices::Update(float seconds)
 
 void HudNotices::AddChallengePenalty()
 {
+  if (const Avatar* avatar = VaelGame::Get()->m_Avatar; avatar && !avatar->IsAlive())
+    return;  // he has lost the challenge, and the text would stay on its result
   GameGlobals& globals = *GetGameGlobals();
   const int seconds = globals.GetConstants().challenge.penalty;
   ShowEventText(FormatString("%s (+%i)", globals.GetTexts().GetText("ui_challenge_penalty").AsChar(), seconds));

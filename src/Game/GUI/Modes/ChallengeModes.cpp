@@ -14,6 +14,7 @@
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Modes/SkillMenuMode.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneSceneManager.h"
 
 V_DEFINE_ABSTRACT_CLASS(ChallengeMode, GameMode, GameModule);
 V_DEFINE_ABSTRACT_CLASS(ChallengeIntroMode, ChallengeMode, GameModule);
@@ -57,6 +58,9 @@ void ChallengeMode::OnLeave(GameMode* /*next*/)
 
 void ChallengeIntroMode::OnEnter()
 {
+  // Load all rooms now. Otherwise guards would be missing in the first count, and the clock would run while they load.
+  if (ZoneSceneManager* zones = ZoneSceneManager::Get())
+    zones->ReloadZones();
   Open("GUI\\Dialogs\\ChallengeIntro.xml");
   GetVaelApp()->m_HoldsLoadingScreen = false;
   // Challenges have the same difficulty for all players.

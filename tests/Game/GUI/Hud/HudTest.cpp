@@ -82,6 +82,14 @@ TEST_F(HudTest, AChallengeEndsWithinASecondAfterTheLastGuard)
   EXPECT_NE(GetCurrentGameMode<ChallengeExtroMode>(), nullptr) << "also without its panel";
 }
 
+TEST_F(HudTest, WhatIsNoticedAfterTheEndOfALostChallengeIsNotToldOnItsResult)
+{
+  GetGame().m_ChallengeMode = true;
+  GetGame().m_Avatar->Die(hkvVec3::Unset());
+  GetHud().m_Notices.QueueNotice("ui_notice_ai_bodyfound");
+  EXPECT_EQ(GetTextsOnScreen(), "");
+}
+
 TEST_F(HudTest, EventTextsStackAndKeepClearOfTheLetterbox)
 {
   GetHud().m_Notices.SetHudOffset(30.0f);
