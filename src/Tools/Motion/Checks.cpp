@@ -25,6 +25,7 @@ constexpr Limit kLimits[] = {
     {"elbow", &Measurements::elbow, 155.0f}, {"jerk", &Measurements::jerk, 45.0f},
     {"gap", &Measurements::loopGap, 0.1f},   {"grip", &Measurements::grip, 3.0f},
     {"clash", &Measurements::clash, 6.0f},  // high, because clothes and flesh give way
+    {"sunk", &Measurements::sunk, 5.0f},
 };
 
 void Note(Peak& peak, float value, float seconds, int bone)
@@ -106,6 +107,23 @@ void MeasureClash(const BakedClip& baked, Measurements& measured)
   }
 }
 
+// With the event "Free", physics take over the victim. A ragdoll's feet are stiff, and those of a body on its knees
+// would begin in the floor and hold it there: it would never fall.
+void MeasureRelease(const BakedClip& baked, Measurements& measured)
+{
+  constexpr float kToes = 17.0f;  // ahead of the hips, in the rest pose
+  const Clip& clip = baked.performer.GetClip();
+  for (const EventKey& event : clip.keys.events)
+  {
+    if (event.text != "Free")
+      continue;
+    const float seconds = event.time * clip.seconds;
+    const Figure victim = baked.partner->GetFigure(seconds);
+    for (const int foot : {kLeftFoot, kRightFoot})
+      Note(measured.sunk, -victim.Carry(foot, {kToes, GetRestPosition(foot).y, 0.0f}).z, seconds, foot);
+  }
+}
+
 void MeasureTracks(const BakedClip& baked, Measurements& measured)
 {
   const GrannyAnimation& animation = *baked.animation;
@@ -139,7 +157,10 @@ Measurements Measure(const BakedClip& baked)
     MeasureMoment(baked, animation.duration * static_cast<float>(sample) / static_cast<float>(last), measured);
   MeasureTracks(baked, measured);
   if (baked.partner)
+  {
     MeasureClash(baked, measured);
+    MeasureRelease(baked, measured);
+  }
   measured.rootMotion = animation.GetRootMotion(0.0f, animation.duration, false);
   return measured;
 }

@@ -22,6 +22,7 @@ struct Measurements
   Peak loopGap;  // degrees between the first and the last frame of a loop
   Peak grip;     // cm between a palm and its place on the partner
   Peak clash;    // cm by which the partners' bodies overlap
+  Peak sunk;     // cm by which the feet of the victim's ragdoll begin in the floor
   GrannyRootMotion rootMotion;
 };
 

@@ -101,7 +101,7 @@ TEST(MotionText, CopiesAreMirroredReversedStretchedAndChanged)
   EXPECT_LT(PlayClip(*clips, "foe_wave", 1)[kHips].position.GetDistanceTo({0, 6, 84}), 0.1f);
 }
 
-TEST(MotionText, TheChecksFindAFootOutOfReachAHandThatMissesThePartnerAndBodiesInEachOther)
+TEST(MotionText, TheChecksFindAFootOutOfReachAHandThatMissesThePartnerAndBodiesInEachOtherOrInTheFloor)
 {
   const auto clips = ReadText(R"(
     clip split 1
@@ -111,10 +111,15 @@ TEST(MotionText, TheChecksFindAFootOutOfReachAHandThatMissesThePartnerAndBodiesI
      0 rh foe Head 0 0 170
     clip foe_near 1
     clip near 1 with=foe_near px=-14
+    clip foe_kneel 1 free
+     0 at 0 0 -45 lf 0 12 0 0 85 rf 0 -12 0 0 85
+    clip kneel 1 with=foe_kneel px=-80
+     0.5 !Free
     clip apart 1 with=foe_near px=-40)");
   const Clip& apart = *FindClip(*clips, "pla_apart");
   EXPECT_TRUE(CheckMeasurements(apart, Measure(BakedClip(apart, *clips))));
-  for (const auto& [name, fault] : {std::pair("pla_split", "slip"), {"pla_far", "grip"}, {"pla_near", "clash"}})
+  for (const auto& [name, fault] :
+       {std::pair("pla_split", "slip"), {"pla_far", "grip"}, {"pla_near", "clash"}, {"pla_kneel", "sunk"}})
   {
     const HeardErrors errors;
     const Clip& clip = *FindClip(*clips, name);
