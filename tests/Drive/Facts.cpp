@@ -93,6 +93,8 @@ void AddGuard(Facts& facts, const AIInstance& ai)
                             weapon->IsVisible() ? "visible" : "hidden"));
   if (enemy.IsRagdollEnabled())
     Add(facts, name + " falls or lies");
+  if (const VisParticleEffect_cl* mark = context.knowledge->threatParticleEffect; mark && !mark->IsFinished())
+    Add(facts, name + " shows where he strikes: " + mark->GetFile()->GetFilename());
   AIBTNode* root = context.behaviorTree->GetRoot();
   if (root && root->GetLastFrame() >= VaelGame::Get()->GetFrameCounter() - 1)  // the guard is thinking
   {

@@ -151,7 +151,7 @@ void AIInstance::SerializeKnowledge()
   SaveGameExchangeEnum(m_Knowledge.lkpInspectorRole);
   SaveGameExchangeInt(m_Knowledge.dialoguePriority);
   SaveGameExchangeString(m_Knowledge.dialogueName);
-  AISerializeParticleEffectRef(m_Knowledge.threatParticleEffect);
+  AISerializeThreatEffect(m_Context);
   SaveGameExchangeBool(m_Knowledge.isControllerCollisionDisabled);
   SerializeEntityRef(m_Knowledge.pickedTerminal);
   AISerializeEntityRefList(m_Knowledge.destroyedTerminals);

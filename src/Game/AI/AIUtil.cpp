@@ -147,6 +147,21 @@ void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const
                                kSeconds);
 }
 
+void ShowThreatEffect(const AIContext& context, const VString& fileName, const hkvVec3& position, float scaling)
+{
+  RemoveThreatEffect(context);
+  const VSmartPtr<VisParticleEffectFile_cl> file =
+      fileName.IsEmpty() ? nullptr : VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName.AsChar());
+  if (!file)
+    return;
+  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(position);
+  effect->SetRemoveWhenFinished(true);
+  effect->SetScaling(scaling);
+  context.knowledge->threatParticleEffect = effect;
+  if (context.zone)
+    context.zone->particleEffects.emplace_back(effect);
+}
+
 void RemoveThreatEffect(const AIContext& context)
 {
   const VSmartPtr<VisParticleEffect_cl> effect = std::exchange(context.knowledge->threatParticleEffect, nullptr);
@@ -257,23 +272,27 @@ void AISerializeEntityRefList(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities)
   ExchangeEntityWeakRefs(*GetSaveStream(), entities);
 }
 
-template <typename T>
-static void ExchangeObjectReference(VSmartPtr<T>& object)
-{
-  if (GetSaveStream()->IsWriting())
-    WriteObjectReferenceString(object);
-  else
-    object = VCast<T>(ReadObjectReferenceString());
-}
-
 void AISerializeCutsceneRef(VSmartPtr<Cutscene>& cutscene)
 {
-  ExchangeObjectReference(cutscene);
+  if (GetSaveStream()->IsWriting())
+    WriteObjectReferenceString(cutscene);
+  else
+    cutscene = VCast<Cutscene>(ReadObjectReferenceString());
 }
 
-void AISerializeParticleEffectRef(VSmartPtr<VisParticleEffect_cl>& effect)
+// Saves what makes the effect again, because an effect that the game has made has no reference.
+void AISerializeThreatEffect(const AIContext& context)
 {
-  ExchangeObjectReference(effect);
+  const VisParticleEffect_cl* effect = context.knowledge->threatParticleEffect;
+  const bool isShown = effect && !effect->IsFinished();
+  VString fileName = isShown ? effect->GetFile()->GetFilename() : VString();
+  hkvVec3 position = isShown ? effect->GetPosition() : hkvVec3();
+  float scaling = isShown ? effect->GetScaling() : 1.0f;
+  SaveGameExchangeString(fileName);
+  SaveGameExchangeVec3(position);
+  SaveGameExchangeFloat(scaling);
+  if (!GetSaveStream()->IsWriting())
+    ShowThreatEffect(context, fileName, position, scaling);
 }
 
 // Console

@@ -44,7 +44,9 @@ VisPathNode_cl* FindNearestPathNode(const hkvVec3& point, const VisPath_cl* path
 void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const char* animation, float seconds,
                           AnimPlayRequest& request);
 
-void RemoveThreatEffect(const AIContext& context);  // the ring that shows where a boss is going to strike
+// The ring that shows where a boss is going to strike. It replaces the last one; without a file, there is none.
+void ShowThreatEffect(const AIContext& context, const VString& fileName, const hkvVec3& position, float scaling);
+void RemoveThreatEffect(const AIContext& context);
 
 bool IsAimingPrevented(const AIContext& context);  // true for a guard that hides behind its cover
 
@@ -58,6 +60,6 @@ void AISerializeWaypointRef(const AIContext& context, VWeakPtr<AIWaypoint>& wayp
 void AISerializePillarClimbSpotIndex(const AIContext& context, int& index);
 void AISerializeCutsceneRef(VSmartPtr<Cutscene>& cutscene);
 void AISerializeEntityRefList(std::vector<VWeakPtr<VisBaseEntity_cl>>& entities);
-void AISerializeParticleEffectRef(VSmartPtr<VisParticleEffect_cl>& effect);
+void AISerializeThreatEffect(const AIContext& context);
 
 void RegisterAIUtilCommands();

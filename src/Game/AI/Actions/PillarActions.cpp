@@ -1,5 +1,4 @@
 #include "Engine/Base/Error.h"
-#include "Engine/Scene/Particles/Particles.h"
 #include "Engine/Scene/Path.h"
 #include "Game/AI/AIAction.h"
 #include "Game/AI/AIContext.h"
@@ -138,21 +137,11 @@ public:
 
   bool doInstant() override
   {
-    RemoveThreatEffect(m_Context);
-    if (m_EffectFileName.IsEmpty())
-      return true;
-    const VSmartPtr<VisParticleEffectFile_cl> file =
-        VisParticleGroupManager_cl::GlobalManager().LoadFromFile(m_EffectFileName.AsChar());
-    if (!file)
-      return true;
-    AIKnowledge& knowledge = *m_Context.knowledge;
+    const AIKnowledge& knowledge = *m_Context.knowledge;
     const bool isAtPathEnd = m_RatherPlaceAtBullrushPathEnd && !knowledge.bullrushPath.empty();
-    VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(isAtPathEnd ? knowledge.bullrushPath.back()
-                                                                                  : knowledge.believedThreat.position);
-    effect->SetRemoveWhenFinished(true);
-    effect->SetScaling(m_Context.zone->pillarArena.GetStompStrength());
-    knowledge.threatParticleEffect = effect;
-    m_Context.zone->particleEffects.emplace_back(effect);
+    ShowThreatEffect(m_Context, m_EffectFileName,
+                     isAtPathEnd ? knowledge.bullrushPath.back() : knowledge.believedThreat.position,
+                     m_Context.zone->pillarArena.GetStompStrength());
     return true;
   }
   VString getDebugText() override { return FormatString("effect = '%s'", m_EffectFileName.AsChar()); }

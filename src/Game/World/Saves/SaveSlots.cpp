@@ -51,8 +51,8 @@ constexpr std::string_view kMagic = "VAELSAVE";
 // Increment the version whenever the saved data of any class changes. Files from the oldest version on are read: what
 // an object's record lacks is 0 or empty, and an object without a record stays as it is in the scene. If that is not
 // good enough for a change, raise the oldest version, too.
-constexpr uint32_t kVersion = 18;
-constexpr uint32_t kOldestVersion = 18;
+constexpr uint32_t kVersion = 19;
+constexpr uint32_t kOldestVersion = 19;
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
 {
