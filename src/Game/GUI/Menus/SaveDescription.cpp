@@ -47,22 +47,13 @@ bool IsSaveLoadable(const SaveSlotInfo& save)
   return save.state == SaveSlotState::Loadable && !SaveGames::IsSaveSlotDlcMissing(save);
 }
 
-// Description
-
-static VString GetBrokenReasonId(const SaveSlotInfo& save)
+VString GetBrokenReasonId(const SaveSlotInfo& save)
 {
-  switch (save.state)
-  {
-    case SaveSlotState::NoDevice:
-      return "ui_xbox_game_load_no_device";
-    case SaveSlotState::Foreign:
-      return "ui_xbox_game_load_foreign";
-    case SaveSlotState::Corrupt:
-      return "ui_loadsave_corrupt";
-    default:
-      return SaveGames::IsSaveSlotDlcMissing(save) ? "ui_xbox_game_load_dlc_removed" : "ui_loadsave_unknown_error";
-  }
+  const bool isIntact = save.state == SaveSlotState::Loadable;
+  return isIntact ? "ui_xbox_game_load_dlc_removed" : GetReasonTextId(save.state);
 }
+
+// Description
 
 static const char* GetSlotTypeTextId(int slot)
 {

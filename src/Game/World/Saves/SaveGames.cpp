@@ -104,6 +104,12 @@ int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
   return !newest ? -1 : IsLoadable(*newest) ? newest->first : -2;
 }
 
+SaveSlotState SaveGames::GetStateOfNewest() const
+{
+  const auto* newest = FindNewest(true);
+  return newest ? newest->second.state : SaveSlotState::NoDevice;
+}
+
 int SaveGames::GetAutoSaveSlot() const
 {
   int oldest = kSaveSlot_FirstAuto;
@@ -243,19 +249,6 @@ void SaveGames::UpdateAutoSave()
 
 // Loading
 
-static const char* GetExplanationId(SaveSlotState state)
-{
-  const std::map<SaveSlotState, const char*> texts = {
-      {SaveSlotState::NoDevice, "ui_xbox_game_load_no_device_text"},
-      {SaveSlotState::Newer, "ui_loadsave_too_new"},
-      {SaveSlotState::Foreign, "ui_xbox_game_load_foreign_text"},
-      {SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
-      {SaveSlotState::Older, "ui_loadsave_older_text"},
-  };
-  const auto text = texts.find(state);
-  return text != texts.end() ? text->second : "ui_loadsave_unknown_error";
-}
-
 // Returns whether the level exists. The scene's name becomes part of a console command; a quote in it could add other
 // commands.
 static bool IsLevelKnown(const SaveFileHeader& header)
@@ -273,7 +266,7 @@ bool SaveGames::LoadGame(int slot)
     m_SaveSlots[slot].state = state;  // the table was created from the headers alone
   if (state != SaveSlotState::Loadable)
   {
-    GetGUIIngame()->ShowMessageBox(GetExplanationId(state));
+    GetGUIIngame()->ShowMessageBox(GetReasonTextId(state) + "_text");
     return false;
   }
   if (!IsLevelKnown(load.header))

@@ -19,6 +19,10 @@ enum class SaveSlotState : int32_t
   Older = 8  // written by an older version, whose records this one can't read
 };
 
+// Returns the beginning of the text IDs that tell why a saved game can't be loaded: a title, which ends with "_title",
+// and a sentence, which ends with "_text".
+VString GetReasonTextId(SaveSlotState state);
+
 struct SaveSlotInfo
 {
   VString sceneName;     // ID of the campaign level or, if there is none, the scene

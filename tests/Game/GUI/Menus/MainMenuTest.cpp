@@ -76,10 +76,10 @@ TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
   EXPECT_EQ(GetMode(), "PlayGameMode");
   EXPECT_FALSE(FindControlOnScreen("pretitleback"));
 
-  GetSaves().GetSaveSlots().at(3).state = SaveSlotState::Corrupt;
+  GetSaves().GetSaveSlots().at(3).state = SaveSlotState::Older;
   GoToMainMenu();
   Tap("KB_ENTER");
-  EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
+  EXPECT_TRUE(Shows("ui_loadsave_older_text"));
 }
 
 TEST_F(MainMenuTest, OnlyANewGameAsksBeforeItBegins)

@@ -72,7 +72,7 @@ TEST_F(SaveSlotsTest, ExplainsFilesThatCannotBeLoaded)
       {"", SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
       {"A letter to Ilan, longer than a header.", SaveSlotState::Corrupt, SaveSlotState::Corrupt,
        "ui_loadsave_corrupt_text"},
-      {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_reason_newer"},
+      {change(kVersion), SaveSlotState::Newer, SaveSlotState::Newer, "ui_loadsave_newer_text"},
       {good.substr(0, kVersion) + '\1' + good.substr(kVersion + 1), SaveSlotState::Older, SaveSlotState::Older,
        "ui_loadsave_older_text"},
       {change(kHeader), SaveSlotState::Corrupt, SaveSlotState::Corrupt, "ui_loadsave_corrupt_text"},
