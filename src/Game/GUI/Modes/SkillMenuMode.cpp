@@ -33,7 +33,7 @@ void SkillMenuMode::OnEnter()
   {
     m_Help = WithOrder(m_Context->ShowDialog("GUI\\Dialogs\\SkillMenu_Help.xml"), -10);
     m_Context->GetDialogs().SortByOrder();
-    SetInfoText(m_InfoTextName.AsChar());
+    SetInfoText(m_InfoTextName);
   }
   PlayMenuSound(kMenuSound_Confirm);
 }
@@ -71,7 +71,7 @@ void SkillMenuMode::Close()
       dialog->FadeOut();
 }
 
-void SkillMenuMode::SetInfoText(const char* textId)
+void SkillMenuMode::SetInfoText(const VString& textId)
 {
   m_InfoTextName = textId;
   if (m_Help)

@@ -20,8 +20,8 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();                          // fades the dialogs out; after that, the mode ends
-  void SetInfoText(const char* textId);  // the help line is only shown if this is called before the mode is entered
+  void Close();                             // fades the dialogs out; after that, the mode ends
+  void SetInfoText(const VString& textId);  // the help line is only shown if this is called before the mode is entered
   VString GetInfoTextName() const { return m_InfoTextName; }
   // Set it before switching to this mode; the background of the challenge's intro then stays visible.
   bool m_ReturnsToChallengeIntro = false;

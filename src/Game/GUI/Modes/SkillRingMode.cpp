@@ -109,7 +109,7 @@ void SkillRingMode::OpenDialogs()
     m_QuickSlots->BringToFront();  // draws the quick slots above the ring, which darkens everything behind it
     SetItemVisible(*m_QuickSlots, "SELECTOR", false);
   }
-  SetInfoText(m_InfoTextName.AsChar());
+  SetInfoText(m_InfoTextName);
 }
 
 void SkillRingMode::ShowSkills()
@@ -142,11 +142,11 @@ void SkillRingMode::ShowDeviceHints()
   SetItemVisible(*m_Help, "helpkeys", !usesPad);
 }
 
-void SkillRingMode::SetInfoText(const char* textId)
+void SkillRingMode::SetInfoText(const VString& textId)
 {
   m_InfoTextName = textId;
   if (m_Help)
-    m_Help->Items().Require("help").SetTextId(textId);
+    m_Help->Items().Require("help").SetTextId(m_InfoTextName);
 }
 
 void SkillRingMode::Close()

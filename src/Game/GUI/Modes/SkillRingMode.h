@@ -26,8 +26,8 @@ public:
   void OnEnter() override;
   void OnLeave(GameMode* next) override;
 
-  void Close();                          // the mode ends after a flying icon has arrived and the ring has disappeared
-  void SetInfoText(const char* textId);  // shows a help line for tutorials; it is cleared when the mode is left
+  void Close();  // the mode ends after a flying icon has arrived and the ring has disappeared
+  void SetInfoText(const VString& textId);  // shows a help line for tutorials; it is cleared when the mode is left
   VString GetInfoTextName() const { return m_InfoTextName; }
   // 1 to 8, clockwise from the upper right; 0 or -1 if there is none.
   int GetCurrentSlot() const { return m_CurrentSlot; }

@@ -139,9 +139,9 @@ TEST_F(SkillRingTest, GivesTheGameBackHoweverItIsLeft)
     const float scale = Vision::GetTimer()->GetSlowMotionScale();
     ASSERT_LT(scale, 1.0f);
 
-    GetRing().SetInfoText("infotext_walk");
+    GetRing().SetInfoText("infotext_skillring");
     Open();
-    EXPECT_TRUE(Shows("infotext_walk"));
+    EXPECT_TRUE(Shows("infotext_skillring"));
     EXPECT_EQ(Vision::GetTimer()->GetSlowMotionScale(), 1.0f);
     Point(0.0f, -1.0f);
     VInput::InjectControl(GetControlCode("CT_PAD_LEFT"), 1.0f);

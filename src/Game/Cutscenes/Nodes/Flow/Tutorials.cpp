@@ -416,7 +416,7 @@ private:
   static void SetInfoText(const VString& textName)
   {
     if (Mode* mode = FindMode())
-      mode->SetInfoText(textName.AsChar());
+      mode->SetInfoText(textName);
   }
 
   VString m_TextName;
