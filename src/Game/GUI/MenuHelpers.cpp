@@ -41,9 +41,10 @@ void CloseMenuDialogs(IVGUIContext& context)
 
 // Controls and input
 
-void SetItemVisible(VDialog& dialog, std::string_view name, bool isVisible)
+void SetItemVisible(VWindowBase& owner, std::string_view name, bool isVisible)
 {
-  if (VDlgControlBase* item = dialog.Items().FindItem(name))
+  const VMenuItemCollection* items = owner.GetItems();
+  if (VDlgControlBase* item = items ? items->FindItem(name) : nullptr)
     item->SetVisible(isVisible);
 }
 

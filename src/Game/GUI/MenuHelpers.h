@@ -21,8 +21,8 @@ VDialog* ShowMenuDialog(IVGUIContext& context, const char* fileName);
 void CloseAndRelease(VSmartPtr<VDialog>& dialog);  // ignores null
 void CloseMenuDialogs(IVGUIContext& context);      // closes all dialogs immediately, even if they are fading out
 
-void SetItemVisible(VDialog& dialog, std::string_view name, bool isVisible);  // no effect if there is no such item
-void SetTextColor(VWindowBase* control, VColorRef color);                     // changes all states; ignores null
+void SetItemVisible(VWindowBase& owner, std::string_view name, bool isVisible);  // no effect if there is no such item
+void SetTextColor(VWindowBase* control, VColorRef color);                        // changes all states; ignores null
 void ConsumeTriggers(std::initializer_list<int> triggers);  // the triggers' presses read as 0 for the rest of the frame
 
 // Challenge results. The time is shown as minutes and seconds. If there is a text ID, the time replaces "{0}" in that

@@ -1,6 +1,6 @@
 #include "Game/GUI/Controls/MouseControllerAdaptableDialog.h"
 
-#include "Engine/Gui/TextStates.h"
+#include "Engine/Gui/Controls/Controls.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/GameModule.h"
 #include "Game/Console/Input/VaelInputMap.h"
@@ -46,8 +46,8 @@ void MouseControllerAdaptableDialog::UpdateText()
 void MouseControllerAdaptableDialog::FitToText()
 {
   constexpr float kBorder = 26.0f, kGapBelow = 8.0f;
-  VDlgControlBase& text = Items().Require("TEXT");
-  const VRectanglef box = text.GetTextStates()->GetTextBox(text.GetCurrentState(), text.GetBoundingBox());
+  auto& text = Items().Require<VTextLabel>("TEXT");
+  const VRectanglef box = text.Text().GetTextBox(text.GetCurrentState(), text.GetBoundingBox());
   const float height = box.GetSize().y + 2.0f * kBorder;
   text.SetSize({text.GetSize().x, height});
   VDlgControlBase& panel = Items().Require("panel");

@@ -203,7 +203,7 @@ void SkillsDialog::UpdateButtons()
   {
     const std::vector<VString> names = GetSkillsOfTree(*skills, group->GetIDName());
     const bool isComplete = std::ranges::all_of(names, [&](const VString& name) { return skills->IsLearned(name); });
-    group->GetItems()->Require("selected").SetVisible(isComplete);
+    SetItemVisible(*group, "selected", isComplete);
   }
   if (m_Description)
     m_Description->Items().Require("costs").SetEnabled(skills->CanLearnSkill(m_DescribedSkill));

@@ -5,6 +5,7 @@
 #include "Game/Console/Input/VaelTriggers.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/Controls/MessageBoxDialog.h"
+#include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/Skills/SkillsDialog.h"
 
 V_DEFINE_CLASS(SkillsTreeDialog, VDialog, GameModule);
@@ -93,7 +94,7 @@ void SkillsTreeDialog::UpdateIcons()
   for (const VSmartPtr<VDlgControlBase>& icon : m_Icons.items)
   {
     const bool isLearned = skills->IsLearned(icon->GetIDName());
-    icon->GetItems()->Require("selected").SetVisible(isLearned);
+    SetItemVisible(*icon, "selected", isLearned);
     icon->SetEnabled(isLearned || skills->CanLearnSkill(icon->GetIDName()));
   }
   if (m_Owner)
