@@ -9,6 +9,7 @@
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Console/Input/VaelTriggers.h"
+#include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
@@ -79,7 +80,12 @@ void ChallengeIntroMode::OnEnter()
 
 void ChallengeIntroMode::ProcessInput()
 {
-  if (IsTriggered(kTrigger_Pause))
+  if (m_Dialog)
+  {
+    SetItemVisible(*m_Dialog, "help", !IsMouseActive(*m_Dialog));
+    SetItemVisible(*m_Dialog, "begin_button", IsMouseActive(*m_Dialog));
+  }
+  if (IsTriggered(kTrigger_Pause) || (m_Dialog && TakeButtonClick(m_Dialog->Items(), "begin_button")))
   {
     PlayConfirmVibration();
     GetGameModeManager()->SwitchMode(kGameMode_Play);

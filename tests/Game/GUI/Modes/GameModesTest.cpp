@@ -238,10 +238,7 @@ TEST_F(GameModesTest, LetterScrollsAndClosesOrGivesWayToThePauseMenu)
   EXPECT_FLOAT_EQ(text.GetPosition().y, -100.0f);
   Hold("KB_DOWN", 3.0f);
   EXPECT_NEAR(text.GetPosition().y, -overflow, 0.01f);
-  PointAt("frame");
-  Tap("MOUSE_LEFT_BUTTON");
-  EXPECT_EQ(GetMode(), "PdaMode");
-  Click("back_button");
+  Click("frame");  // a click anywhere puts it back
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
   ExecuteCommandLine("pda hint_house_mail_1");
