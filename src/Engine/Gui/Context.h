@@ -25,7 +25,7 @@ public:
 
   // Input
   hkvVec2 GetMousePosition() const;  // client units
-  bool IsMouseActive() const;  // true if the cursor is free and the pad is not the active device
+  bool IsMouseActive() const;        // true if the cursor is free and the pad is not the active device
   void SetFocus(VWindowBase* window) { m_Focus = window; }
   VWindowBase* GetFocus() const { return m_Focus; }
   // The message box or key capture that keeps the other dialogs from acting. Closing it empties the slot.
@@ -38,7 +38,7 @@ public:
   hkvVec2 GetGUISpaceSize() const { return m_SpaceSize; }
   void SetGUISpace(float width, float height, float offsetX, float offsetY);
   bool IsFixed() const { return m_IsFixed; }
-  void SetFixed(bool fixed) { m_IsFixed = fixed; }  // fixed contexts keep their proportions and are drawn first
+  void SetFixed(bool fixed) { m_IsFixed = fixed; }  // fixed contexts keep their proportions
   void SetFixedScale(float scaleX, float scaleY, float offsetX, float offsetY);
   hkvVec2 GetScale() const { return m_Transform.scale; }    // pixels per client unit
   hkvVec2 GetOffset() const { return m_Transform.offset; }  // position of the client origin in pixels
@@ -51,6 +51,8 @@ public:
     World
   };
   Anchor GetAnchor() const { return m_Anchor; }
+  // True if the context belongs to the scene. It is then drawn below menus and the HUD.
+  bool IsInScene() const { return m_IsFixed || m_Anchor != Anchor::None; }
   void SetScreenAnchor(const hkvVec3& position);  // pixels and depth of the point where the client origin goes
   // Centres the context on the projected point; hides it behind the camera.
   void SetWorldAnchor(const hkvVec3& position);

@@ -93,9 +93,9 @@ void VGUIManager::RenderInto(const VisRenderContext_cl* target)
     return;
   const VPerformanceMarker marker("VGUIManager::Render");
   for (const IVGUIContext::Layer layer : {IVGUIContext::Layer::Normal, IVGUIContext::Layer::Topmost})
-    for (const bool fixed : {true, false})
+    for (const bool isInScene : {true, false})
       for (IVGUIContext* context : m_Contexts)
-        if (context->IsActive() && context->IsFixed() == fixed && context->GetRenderContext() == target)
+        if (context->IsActive() && context->IsInScene() == isInScene && context->GetRenderContext() == target)
           context->Paint(*m_Graphics, layer);
   PaintCursor(target);
 }

@@ -75,7 +75,7 @@ TEST_F(PaintingTest, FadeOpacityAlphaAndGammaMultiply)
   EXPECT_NEAR(GetPixel(5, 5).r, 128, 1);
 }
 
-TEST_F(PaintingTest, TopmostDialogsCoverLaterContexts)
+TEST_F(PaintingTest, TopmostDialogsCoverLaterContextsAndThoseCoverTheScene)
 {
   const VSmartPtr<IVGUIContext> first = m_Context;
   VDialog* red = Show("<DIALOG>" + Box("place='fill'") + "</DIALOG>");
@@ -90,6 +90,12 @@ TEST_F(PaintingTest, TopmostDialogsCoverLaterContexts)
   first->SetRender(false);
   Paint();
   EXPECT_EQ(GetPixel(5, 5), kBlue);
+
+  first->SetRender(true);
+  red->SetOrder(0);
+  m_Context->SetScreenAnchor({0, 0, 0});  // now it follows something in the scene
+  Paint();
+  EXPECT_EQ(GetPixel(5, 5), kRed);
 }
 
 TEST_F(PaintingTest, TextIsAlignedAndSwitchesColourAtItsMarks)
