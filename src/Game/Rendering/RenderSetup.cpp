@@ -110,7 +110,7 @@ void ApplyEffectSettings(InferredRenderingSystem& node, const DisplayMode& mode)
   occlusion.SetActive(settings.GetString("Graphics.SSAO") != "off");
   if (occlusion.IsActive())
     ApplyOcclusionSetting(occlusion, settings.GetString("Graphics.SSAO"));
-  node.FindComponent<VaelOutline>()->m_HasContours = settings.GetString("Graphics.MipLevel") != "low";
+  node.FindComponent<VaelOutline>()->m_HasLowDetail = settings.GetString("Graphics.MipLevel").EqualsI("low");
 }
 }
 

@@ -87,7 +87,10 @@ void VaelOutline::InitializePostProcessor()
                                             node->GetDepthStencilTarget()));
   VTextureObject* depthAndObject = node->GetGBuffer(IVRendererNode::kGBuffer_DepthAndObject);
   const hkvVec4 texel = GetInverseAndSize(*depthAndObject);
-  m_Outline = EffectPass(kEffectsLibrary, "Outline_DCF");
+  VTechniqueConfig config;
+  if (m_HasLowDetail)
+    config.AddInclusionTag("LOW_DETAIL");
+  m_Outline = EffectPass(kEffectsLibrary, "Outline_DCF", config);
   m_Selection = EffectPass(kEffectsLibrary, "Outline_DCF_Selection");
   for (const EffectPass* pass : {&m_Outline, &m_Selection})
   {
@@ -172,8 +175,7 @@ std::optional<VPixelRectangle> VaelOutline::GetSelectedArea() const
 void VaelOutline::Execute()
 {
   const VPerformanceMarker marker("VaelOutline");
-  if (m_HasContours)
-    m_Outline.Draw();
+  m_Outline.Draw();
   if (!SelectionComponent::SelectedEntity)
     return;
   VisRenderStates_cl::SetScissor(GetSelectedArea());

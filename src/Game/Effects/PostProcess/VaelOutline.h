@@ -30,7 +30,8 @@ public:
   void SetSelectionColor(const hkvVec3& color);
   void UpdateParameters();  // call this after changing one of the values below
 
-  bool m_HasContours = true;        // if false, only the selected entity gets a line
+  // If set before the effect is initialised, only silhouettes get lines, not the creases of surfaces.
+  bool m_HasLowDetail = false;
   float FadeOutDistance = 1000.0f;  // cm, for a picture with 1280 x 720 pixels and a field of view of 90 degrees
   float FadeOutRange = 500.0f;
   float DepthBarrier = 12.0f;  // smallest depth difference of an edge in cm, for each metre of distance

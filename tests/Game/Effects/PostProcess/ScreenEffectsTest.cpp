@@ -258,7 +258,6 @@ TEST_F(ScreenEffectsTest, NearThingsGetADarkLineAndTheSelectedOneAColouredOne)
 {
   AddStatic(MakeWall(240), kDimlyGlowing);
   VisBaseEntity_cl* box = AddEntity({120, 0, 0}, 40, kDimlyGlowing);
-  GetNode().FindComponent<VaelOutline>()->m_HasContours = true;
   const auto findAlongEdge = [&](auto isBetter) {
     hkvVec4 best = GetSceneColor(kMiddleX, kMiddleY);
     for (int x = kMiddleX + 28; x < kMiddleX + 38; ++x)
@@ -266,9 +265,13 @@ TEST_F(ScreenEffectsTest, NearThingsGetADarkLineAndTheSelectedOneAColouredOne)
         best = color;
     return best;
   };
-  DrawFrames(2);
-  EXPECT_LT(findAlongEdge(std::less()).z, 0.35f);
-  EXPECT_NEAR(findAlongEdge(std::greater()).z, 0.5f, 0.01f);
+  for (const char* detail : {"low", "high"})
+  {
+    Choose("Graphics.MipLevel", detail);
+    DrawFrames(2);
+    EXPECT_LT(findAlongEdge(std::less()).z, 0.35f) << detail;
+    EXPECT_NEAR(findAlongEdge(std::greater()).z, 0.5f, 0.01f) << detail;
+  }
 
   box->AddComponent(new SelectionComponent);
   DrawFrames(20);

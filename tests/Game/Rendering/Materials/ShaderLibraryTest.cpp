@@ -30,6 +30,7 @@ TEST_F(ShaderLibraryTest, EverythingCompiles)
       {"ToneMapping_Target_GradingDouble", {"BLOOM;FXAA"}},
       {"VampiricHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
       {"AngelicHighlight", {"MANUAL_DEPTH_CHECK;VERTEX_SKINNED_TEXTURE"}},
+      {"Outline_DCF", {"LOW_DETAIL"}},
       {"Bloom_Combine", {"BLUR_STAGES=15;MANUAL_COMBINE"}},
       {"Copy_Geometry", {"VERTEX_SKINNED_TEXTURE;HACK_BLOW_UP"}},
       {"DeferredShadingSSVO", {"NUM_RADII=2;COMPRESSED_DEPTH"}},
