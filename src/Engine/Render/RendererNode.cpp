@@ -134,14 +134,14 @@ void RenderTargetPool::CreateRenderTargets(int width, int height)
   m_Targets = {};
 }
 
-VTextureObject* RenderTargetPool::GetRenderTarget(int id)
+VTextureObject* RenderTargetPool::GetRenderTarget(Target target)
 {
-  struct Target
+  struct Description
   {
     const char* name;
     VTextureFormat format;
   };
-  constexpr Target kTargets[kTargetCount] = {
+  constexpr Description kTargets[kTargetCount] = {
       {"SceneDepthStencil", VTextureFormat::DepthStencil},
       {"SceneDepthAndObject", VTextureFormat::Float2},
       {"SceneNormals", VTextureFormat::Normalized16x4},
@@ -154,12 +154,12 @@ VTextureObject* RenderTargetPool::GetRenderTarget(int id)
       {"BloomSource", VTextureFormat::Half4},
       {"ToneMappedPicture", VTextureFormat::Color32},
   };
-  if (id < 0 || id >= kTargetCount || m_Width <= 0)
+  if (m_Width <= 0)
     return nullptr;
-  const auto index = static_cast<size_t>(id);
-  if (!m_Targets[index])
-    m_Targets[index] = VTextureObject::Create(kTargets[index].name, m_Width, m_Height, kTargets[index].format);
-  return m_Targets[index];
+  VSmartPtr<VTextureObject>& texture = m_Targets[target];
+  if (!texture)
+    texture = VTextureObject::Create(kTargets[target].name, m_Width, m_Height, kTargets[target].format);
+  return texture;
 }
 
 // The node with several steps

@@ -107,10 +107,24 @@ private:
 class RenderTargetPool
 {
 public:
-  static constexpr int kTargetCount = 11;
+  enum Target
+  {
+    kTarget_DepthStencil,
+    kTarget_DepthAndObject,
+    kTarget_Normals,
+    kTarget_LinearDepth,
+    kTarget_Lighting,
+    kTarget_SceneColor,
+    kTarget_DistortionMask,
+    kTarget_AddedLight,     // of translucent surfaces
+    kTarget_Transmittance,  // share of the scene's light that they let through
+    kTarget_BloomSource,
+    kTarget_ToneMappedPicture,
+    kTargetCount
+  };
 
   void CreateRenderTargets(int width, int height);
-  VTextureObject* GetRenderTarget(int id);  // created on first use and kept until the targets are created again
+  VTextureObject* GetRenderTarget(Target target);  // created on first use, kept until the targets are created again
 
 private:
   int m_Width = 0;

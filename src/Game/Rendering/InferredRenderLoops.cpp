@@ -353,7 +353,8 @@ void InferredTranslucenciesRenderLoop::DrawOffscreen()
 
 void InferredTranslucenciesRenderLoop::CreateOffscreenContext()
 {
-  constexpr int kPoolTargets[] = {7, 8};
+  constexpr RenderTargetPool::Target kPoolTargets[] = {RenderTargetPool::kTarget_AddedLight,
+                                                       RenderTargetPool::kTarget_Transmittance};
   const VisRenderContext_cl& view = *m_Node->GetViewContext();
   VCompiledShaderPass& copy = *m_CopyTranslucencies->GetPass(0);
   m_OffscreenContext = new VisRenderContext_cl;

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 V_DEFINE_CLASS(InferredRenderingSystem, DeferrishlyRendererNode, GameModule);
 V_REGISTER_VARIABLES(InferredRenderingSystem, InferredRenderingSystem_BuildVarList, "InferredRenderingSystem");
@@ -389,10 +390,12 @@ void SyncContextView(const InferredRenderingSystem& node, VisRenderContext_cl& c
 
 VTextureObject* InferredRenderingSystem::GetGBuffer(int index) const
 {
-  constexpr int kNone = -1;
-  constexpr int kPoolTargets[] = {5, kNone, 2, 3, 0, 1, 0, 4, 4};
-  const bool isThere = m_Pool && index >= 0 && index < std::ssize(kPoolTargets);
-  return isThere ? m_Pool->GetRenderTarget(kPoolTargets[index]) : nullptr;
+  using enum RenderTargetPool::Target;
+  constexpr std::optional<RenderTargetPool::Target> kTargets[] = {
+      kTarget_SceneColor,     std::nullopt,         kTarget_Normals,  kTarget_LinearDepth, kTarget_DepthStencil,
+      kTarget_DepthAndObject, kTarget_DepthStencil, kTarget_Lighting, kTarget_Lighting};
+  const bool isThere = m_Pool && index >= 0 && index < std::ssize(kTargets) && kTargets[index];
+  return isThere ? m_Pool->GetRenderTarget(*kTargets[index]) : nullptr;
 }
 
 VTextureObject* InferredRenderingSystem::GetLinearDepth() const

@@ -154,7 +154,7 @@ TEST_F(InferredRenderLoopsTest, BlendsTheSameOnAndOffTheScreen)
 TEST_F(InferredRenderLoopsTest, SkyKeepsNoMaterialOfWhatHasCrossedIt)
 {
   VisBaseEntity_cl* lamp = AddEntity({300, 0, 0}, 50, {.name = "illu_bulb"});
-  const auto getMaterial = [&] { return ReadTexel(*GetNode().GetGBuffer(2), kMiddleX, kMiddleY).w * 255.0f; };
+  const auto getMaterial = [&] { return ReadTexel(*GetNode().GetGBuffer(IVRendererNode::kGBuffer_Normals), kMiddleX, kMiddleY).w * 255.0f; };
   DrawFrames(2);
   EXPECT_NEAR(getMaterial(), 254.0f, 0.1f);
   lamp->SetPosition({300, 200, 0});

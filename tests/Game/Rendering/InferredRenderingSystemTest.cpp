@@ -85,11 +85,12 @@ TEST_F(InferredRenderingSystemTest, KeepsAllItsContextsOnOneView)
   hkvMat4 projection;
   projection.setPerspectiveProjectionMatrixFromFovX(60, 16.0f / 9, 5, 1000);
   const IVRenderContextContainer& contexts = GetNode().GetContextContainer();
+  const VTextureObject* toneMapped =
+      GetNode().GetRenderTargetPool().GetRenderTarget(RenderTargetPool::kTarget_ToneMappedPicture);
   for (int i = 0; i < contexts.GetContextCount(); ++i)
   {
     const VisRenderContext_cl& context = *contexts.GetContext(i);
-    for (int element = 0;
-         element < 16 && context.GetRenderTarget(0) != GetNode().GetRenderTargetPool().GetRenderTarget(10); ++element)
+    for (int element = 0; element < 16 && context.GetRenderTarget(0) != toneMapped; ++element)
       EXPECT_NEAR(context.GetProjectionMatrix().m[element], projection.m[element], 1e-3f) << context.GetName();
   }
   EXPECT_NEAR(GetNode().GetRendererNodeHelper().GetFarCorners()[2].x, 577.35f, 0.1f);

@@ -20,7 +20,7 @@ VTextureObject* FindOfNode(VSamplerTextureKind kind)
     case VSamplerTextureKind::GBuffer1:
       return node->GetGBuffer(1);
     case VSamplerTextureKind::GBuffer2:
-      return node->GetGBuffer(2);
+      return node->GetGBuffer(IVRendererNode::kGBuffer_Normals);
     case VSamplerTextureKind::LinearDepth:
       return node->GetLinearDepth();
     default:

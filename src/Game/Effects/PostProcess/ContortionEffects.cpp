@@ -73,8 +73,7 @@ void ContortionEffects::InitializePostProcessor()
 
 void ContortionEffects::CreateMask(InferredRenderingSystem& node)
 {
-  constexpr int kMaskTarget = 6;
-  VTextureObject* mask = node.GetRenderTargetPool().GetRenderTarget(kMaskTarget);
+  VTextureObject* mask = node.GetRenderTargetPool().GetRenderTarget(RenderTargetPool::kTarget_DistortionMask);
   m_MaskContext = CreateEffectContext(node, "ContortionEffects : blurfinal", mask, node.GetDepthStencilTarget());
   m_CopyGeometry = EffectPass(kEffectsLibrary, "Copy_Geometry");
   m_CopySkinnedGeometry =

@@ -157,11 +157,11 @@ void VaelToneMapping::InitializePostProcessor()
 
   CreateTargetContext();
   const int wanted = CollectRequiredInputs();
-  const auto createSource = [&](int bit, int poolTarget) {
-    return wanted & bit ? node->GetRenderTargetPool().GetRenderTarget(poolTarget) : nullptr;
+  const auto createSource = [&](int bit, RenderTargetPool::Target target) {
+    return wanted & bit ? node->GetRenderTargetPool().GetRenderTarget(target) : nullptr;
   };
-  m_SmoothingSource = createSource(AntiAliasSource, 10);
-  m_BloomSource = createSource(BloomSource, 9);
+  m_SmoothingSource = createSource(AntiAliasSource, RenderTargetPool::kTarget_ToneMappedPicture);
+  m_BloomSource = createSource(BloomSource, RenderTargetPool::kTarget_BloomSource);
   if (m_SmoothingSource)
     m_OwnContext->SetRenderTarget(0, m_SmoothingSource);
   m_OwnContext->SetRenderTarget(1, m_BloomSource);
