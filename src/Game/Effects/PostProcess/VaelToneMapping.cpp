@@ -69,16 +69,11 @@ void VaelToneMapping::VaelToneMapping_BuildVarList(VARIABLE_LIST& list)
       "Speed of aperture correction as scene brightness decreases (higher values result in faster adaptation)",
       "Slider(0,10)");
   list.Add<&VaelToneMapping::m_DropLowerPercent>(
-      "DropLowerPercent", "0.0",
-      "Percent of least bright samples to drop (black value). In zones with a grading texture black stays 0.",
-      "Slider(0,10)");
+      "DropLowerPercent", "0.0", "Percent of least bright samples to drop (black value)", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_DropUpperPercent>("DropUpperPercent", "0.0",
                                                  "Percent of brightest samples to drop (white value)", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_MinPercentToExpose>(
-      "MinPercentToExpose", "0.75",
-      "Samples, collected from the average luminance, to expose. In zones with a grading texture white stays between "
-      "1.1 and 3.6, the range that the textures are made for.",
-      "Slider(0,10)");
+      "MinPercentToExpose", "0.75", "Samples, collected from the average luminance, to expose", "Slider(0,10)");
   list.Add<&VaelToneMapping::m_GammaEncode>("GammaEncode", "0.455", "Gamma encode exponent");
   list.Add<&VaelToneMapping::m_Brightness>("Brightness", "1.0", "Scene brightness modifier");
   list.Add<&VaelToneMapping::m_GradingLerp>(
@@ -386,61 +381,19 @@ void VaelToneMapping::UpdateExposure()
 void VaelToneMapping::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
   if (data->m_pSender == &Vision::Callbacks.OnPerFrameUpdate)  // also called in frames that are not drawn
-  {
-    AdvanceFade();
-    return AdvanceExposure();
-  }
+    return AdvanceFade();
   const bool isOwnInterface =
       static_cast<VRenderHookData*>(data)->m_EntryConst == kHook_Gui && VisRenderer_cl::GetCurrentNode() == GetNode();
   if (isOwnInterface && m_DebugOutput && m_Histogram)
     m_Histogram->DrawOverlay(GetAdaptationSettings(), {m_MinimumExposure, m_MaximumExposure, m_MiddleExposure});
 }
 
-// The grading textures expect exposure windows from 0 to about 4. The eye's adaptation follows much lower luminances:
-// in a normal room, its window ends at this value, with a quarter of the pixels above.
-static constexpr float kUsualMaximum = 0.035f;
-
-static float FitToGradingTables(float maximum)
-{
-  constexpr float kUsualWindow = 2.7f, kNarrowest = 1.1f, kWidest = 3.6f;
-  return std::clamp(kUsualWindow * std::sqrt(std::max(maximum, 0.0f) / kUsualMaximum), kNarrowest, kWidest);
-}
-
-ExposureWindow VaelToneMapping::GetShownExposure() const
-{
-  ExposureWindow window{m_MinimumExposure, m_MaximumExposure, m_MiddleExposure};
-  if (m_GradingMode == GradingMode::None)
-    return window;
-  if (m_HasAutomaticExposure)
-    window = {0.0f, FitToGradingTables(m_MaximumExposure), m_MiddleExposure};
-  window.maximum = std::lerp(window.maximum, m_OldMaximum, m_ShareOfOldMaximum);
-  return window;
-}
-
-void VaelToneMapping::BeginExposureFade()
-{
-  m_OldMaximum = GetShownExposure().maximum;
-  m_ShareOfOldMaximum = 1.0f;
-}
-
-// Until the histogram is complete, adapts to the exposure of a normal room.
-void VaelToneMapping::AdvanceExposure()
-{
-  constexpr float kFade = 0.5f, kSettle = 2.5f;  // seconds
-  const float seconds = Vision::GetTimer()->GetUnslowedTimeDifference();
-  m_ShareOfOldMaximum = std::max(0.0f, m_ShareOfOldMaximum - seconds / kFade);
-  const bool hasMeasured = m_Histogram && m_Histogram->IsComplete();
-  if (m_HasAutomaticExposure && m_GradingMode != GradingMode::None && !hasMeasured)
-    m_MaximumExposure = std::lerp(m_MaximumExposure, kUsualMaximum, std::min(seconds / kSettle, 1.0f));
-}
-
 // Passes the exposure window to the shader. Its width must not be 0, because the shader divides by it.
 void VaelToneMapping::SendExposure()
 {
-  const ExposureWindow window = GetShownExposure();
-  const float minimum = std::max(window.minimum, 0.0f);
+  const float minimum = std::max(m_MinimumExposure, 0.0f);
   const float least = minimum + 0.0001f;
-  m_LuminanceValues.Set(minimum, std::max(window.maximum, least), std::max(window.middle, least), 0.0f);
+  m_LuminanceValues.Set(minimum, std::max(m_MaximumExposure, least), std::max(m_MiddleExposure, least), 0.0f);
 }
 
 void VaelToneMapping::DrawPicture()

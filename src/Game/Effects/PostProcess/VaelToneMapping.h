@@ -45,9 +45,6 @@ public:
   float m_MinimumExposure = 0.0f;
   float m_MaximumExposure = 4.0f;
   float m_MiddleExposure = 2.0f;
-  // Exposure range that is used for the picture; with grading, it is adapted to the grading textures.
-  ExposureWindow GetShownExposure() const;
-  void BeginExposureFade();  // makes graded pictures fade to the next exposure
   const LuminanceHistogram* GetHistogram() const { return m_Histogram.get(); }  // null if there is none
 
   // The player's settings
@@ -77,7 +74,6 @@ private:
   void AdvanceFade();
 
   AdaptationSettings GetAdaptationSettings() const;
-  void AdvanceExposure();
   void UpdateExposure();
   void SendExposure();
   void DrawPicture();
@@ -99,10 +95,6 @@ private:
   float m_GradingLerp = 1.0f;  // weight of the second texture, 0 to 1; a missing texture is neutral
   FadeState m_FadeState = FadeState::Idle;
   float m_FadeSeconds = 0.0f;  // 0 makes the first texture appear immediately
-
-  // The previous exposure, which is fading out
-  float m_OldMaximum = 0.0f;
-  float m_ShareOfOldMaximum = 0.0f;
 
   // Parameters of the eye's adaptation; fractions are from 0 to 1
   std::unique_ptr<LuminanceHistogram> m_Histogram;  // null if neither the adaptation nor the overlay needs it

@@ -241,9 +241,9 @@ void PlayGameMode::StartFlashEffect(float strength, float seconds)
   {
     for (VaelToneMapping* toneMapper : GetToneMappers())
     {
-      const ExposureWindow shown = toneMapper->GetShownExposure();
       m_SavedExposure = {toneMapper->GetBloomParameters(), toneMapper->IsOnlyEmissive(),
-                         toneMapper->m_HasAutomaticExposure != 0, shown.minimum, shown.maximum};
+                         toneMapper->m_HasAutomaticExposure != 0, toneMapper->m_MinimumExposure,
+                         toneMapper->m_MaximumExposure};
       toneMapper->m_HasAutomaticExposure = false;
     }
   }

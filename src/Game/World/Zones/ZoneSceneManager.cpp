@@ -352,18 +352,12 @@ void ZoneSceneManager::ApplyGradingTexture(ZoneSceneManager* manager, const char
   manager->m_GradingTexture = VString(name);
 }
 
-// Sets the exposure. When it becomes automatic, it starts with the value for a dark room, so that the player is dazzled
-// at first.
 void ZoneSceneManager::SetExposure(const VExposure& exposure)
 {
-  constexpr float kMaximumInTheDark = 0.002f;
   for (VaelToneMapping* toneMapper : GetToneMappers())
   {
-    toneMapper->BeginExposureFade();
-    const bool wasAutomatic = std::exchange(toneMapper->m_HasAutomaticExposure, exposure.isAutomatic);
+    toneMapper->m_HasAutomaticExposure = exposure.isAutomatic;
     if (!exposure.isAutomatic)
       toneMapper->SetExposure(exposure.minimum, exposure.maximum);
-    else if (!wasAutomatic)
-      toneMapper->SetExposure(0.0f, kMaximumInTheDark);
   }
 }

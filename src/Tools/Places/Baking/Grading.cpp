@@ -18,8 +18,7 @@ struct Mood
 constexpr Mood kMoods[] = {
     {"cg_yard", 2.3f, {0.80f, 0.96f, 1.28f}, {1.06f, 1, 0.90f}, 0.92f, 1.06f, {0.010f, 0.016f, 0.030f}},
     {"cg_foyer", 2.0f, {0.98f, 0.95f, 1.02f}, {1.08f, 1, 0.84f}, 1.04f, 1.10f, {0.012f, 0.009f, 0.007f}},
-    // The exposure of the garden is automatic: it rises there by a factor of about 1.6.
-    {"cg_garden", 1.35f, {0.82f, 1.08f, 0.96f}, {1.02f, 0.97f, 1.08f}, 1.05f, 1.08f, {0.0084f, 0.0168f, 0.0126f}},
+    {"cg_garden", 2.2f, {0.82f, 1.08f, 0.96f}, {1.02f, 0.97f, 1.08f}, 1.05f, 1.08f, {0.0084f, 0.0168f, 0.0126f}},
     {"cg_gallery", 2.2f, {0.78f, 1.00f, 1.16f}, {1.05f, 1, 0.91f}, 1.08f, 1.10f, {0.0048f, 0.012f, 0.0156f}},
     {"cg_clock", 2.0f, {0.92f, 0.99f, 1.10f}, {1.06f, 1, 0.88f}, 1.02f, 1.08f, {0.008f, 0.009f, 0.011f}},
     // Special vision modes

@@ -195,8 +195,6 @@ TEST_F(FinalStageTest, TheWindowOfLuminancesBecomesBlackToWhite)
     ZoneSceneManager::SetExposure({false, test.minimum, test.maximum});
     EXPECT_TRUE(Shows(test.color)) << test.minimum << " to " << test.maximum;
   }
-  ZoneSceneManager::SetExposure({true, 0, 0});
-  EXPECT_TRUE(Shows({255, 255, 255})) << "the eye comes out of the dark";
 
   GetNode().SetVariable("ExposureLumMax", "2");
   GetNode().SetVariable("ExposureMode", "FIXED");
