@@ -65,14 +65,16 @@ VString GetReasonTextId(SaveSlotState state)
 // File format: "VAELSAVE" and the version, then the header, then the compressed payload. Header and payload begin with
 // their length and a checksum.
 
-namespace
-{
-constexpr std::string_view kMagic = "VAELSAVE";
 // Increment the version whenever the saved data of any class changes. Files from the oldest version on are read: what
 // an object's record lacks is 0 or empty, and an object without a record stays as it is in the scene. If that is not
 // good enough for a change, raise the oldest version, too.
-constexpr uint32_t kVersion = 19;
-constexpr uint32_t kOldestVersion = 19;
+static constexpr uint32_t kVersion = 19;
+static constexpr uint32_t kOldestVersion = 19;
+const uint32_t g_SaveLayout = 0x7d7d9bb8;  // SaveLayoutTest fails when the data changes, and tells the new value
+
+namespace
+{
+constexpr std::string_view kMagic = "VAELSAVE";
 
 uint32_t GetChecksum(const std::vector<uint8_t>& data)
 {

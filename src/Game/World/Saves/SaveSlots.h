@@ -42,7 +42,8 @@ struct SaveFileHeader
   VString scene;  // VaelGame::m_SceneName
 };
 
-extern uint64_t g_SaveUserId;  // ID of the player on the platform; 0 without a platform service
+extern const uint32_t g_SaveLayout;  // checksum of all code that exchanges saved data, for the test that compares it
+extern uint64_t g_SaveUserId;        // ID of the player on the platform; 0 without a platform service
 
 VString GetSaveFolder();
 VString GetSaveFileName(int slot);             // returns the full path
