@@ -21,6 +21,7 @@
 #include "Game/World/Saves/SaveGames.h"
 #include "Game/World/Zones/StageTable.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/WordWatch.h"
 #include "tests/Support/SoundRecording.h"
 #include "tests/Support/WorldDescription.h"
 
@@ -360,6 +361,7 @@ void AvatarCommand::Execute(const ConsoleArgs& args)
 void RegisterDriveConsole()
 {
   RegisterHudCommands();
+  RegisterWordCommands();
   new ConsoleCommand("drive_shapes", "SECONDS: draw some debug shapes", DrawSampleShapes);
   new ConsoleCommand("drive_mode", "[NUMBER]: print the class of the current game mode, or switch to another",
                      PrintMode);

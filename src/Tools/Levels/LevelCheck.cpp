@@ -5,6 +5,7 @@
 #include "Engine/Scene/Light.h"
 #include "Engine/Scene/Loading/LevelElement.h"
 #include "Engine/Scene/Loading/ObjectCooker.h"
+#include "Game/App/TextHelpers.h"
 #include "Tools/Levels/CutsceneCheck.h"
 #include "Tools/Levels/LevelNames.h"
 
@@ -36,10 +37,11 @@ bool IsOfClass(const VObjectRecord& object, std::string_view className)
   return object.type->GetClassName() == className;
 }
 
-VString GetProperty(const VObjectRecord& object, const VString& name)  // "" if the file doesn't set it
+template <typename Record>
+VString GetProperty(const Record& record, const VString& name)  // "" if the file doesn't set it
 {
-  const auto property = std::ranges::find(object.properties, name, &VPropertyRecord::name);
-  return property == object.properties.end() ? VString() : property->value;
+  const auto property = std::ranges::find(record.properties, name, &VPropertyRecord::name);
+  return property == record.properties.end() ? VString() : property->value;
 }
 
 bool AllowsLeaps(const VObjectRecord& object)
@@ -119,7 +121,10 @@ void LevelCheck::CheckObject(const Entry& entry)
   CheckCutscene(fileName, object);
   CheckReferences(entry, *object.type, object.properties);
   for (const VComponentRecord& component : object.components)
+  {
     CheckReferences(entry, *component.type, component.properties);
+    CheckParameters(entry, component);
+  }
 }
 
 void LevelCheck::CheckTarget(const Entry& entry, int64_t target, int line)
@@ -179,6 +184,31 @@ void LevelCheck::CheckReferences(const Entry& entry, const VType& type, const st
     if (isReference && !IsKnown(property.value, *entry.object))
       WarnAboutLevel(entry.file->m_FileName, property.line, "%s names '%s', which isn't there", property.name.AsChar(),
                      property.value.AsChar());
+  }
+}
+
+// A node that starts a cutscene with Params="text=dlg_hello" gives that value to the properties for which the nodes of
+// that cutscene have NodeParams="locaTextName=text". It must suit them.
+void LevelCheck::CheckParameters(const Entry& entry, const VComponentRecord& starter)
+{
+  const auto params = std::ranges::find(starter.properties, "Params", &VPropertyRecord::name);
+  if (params == starter.properties.end())
+    return;
+  std::map<VString, VString> values;
+  TokenizeString(params->value.AsChar(), values);
+  const VString cutscene = GetProperty(starter, "engineObjectID");
+  for (const Entry& target : m_Entries)
+  {
+    if (target.object->key != cutscene)
+      continue;
+    for (const VComponentRecord& node : target.object->components)
+    {
+      std::map<VString, VString> replacements;
+      TokenizeString(GetProperty(node, "NodeParams").AsChar(), replacements);
+      for (const auto& [property, parameter] : replacements)
+        if (const auto value = values.find(parameter); value != values.end())
+          CheckReferences(entry, *node.type, {{property, value->second, params->line}});
+    }
   }
 }
 

@@ -32,6 +32,7 @@ private:
   void CheckStagePortal(const Entry& entry);
   void CheckLeapArea(const Entry& entry);
   void CheckReferences(const Entry& entry, const VType& type, const std::vector<VPropertyRecord>& properties);
+  void CheckParameters(const Entry& entry, const VComponentRecord& starter);
   bool IsKnown(std::string_view reference, const VObjectRecord& owner) const;
   bool IsStage(std::string_view name) const;
   void CheckSky(const VString& sky, int line);

@@ -164,6 +164,23 @@ TEST_F(LevelCheckTest, FindsMissingTextsClipsAndSounds)
   EXPECT_TRUE(m_Errors.GetTexts()[2].Contains("sound event 'vael/ball'"));
 }
 
+TEST_F(LevelCheckTest, ChecksWhatOneCutsceneGivesToAnother)
+{
+  const auto check = [this](const char* text) {
+    m_Errors.Forget();
+    Check(std::string("<Object class='Cutscene' id='10' key='say'>\n"
+                      "<DialogTake nodeId='1' NodeParams='engineObjectID=who;locaTextName=text'/></Object>\n"
+                      "<Object class='Cutscene' id='11'>\n"
+                      "<StartCutsceneNode nodeId='1' engineObjectID='say' Params='who=lamp;text=") +
+          text + "'/></Object>");
+    return m_Errors.GetTexts();
+  };
+  EXPECT_THAT(check("dlg_hello"), testing::IsEmpty());
+  const std::vector<VString> faults = check("dlg_helo");
+  ASSERT_EQ(faults.size(), 1u);
+  EXPECT_TRUE(faults[0].Contains("yard.zone:5: locaTextName names the text 'dlg_helo', which isn't there"));
+}
+
 TEST_F(LevelCheckTest, FindsFaultsInTheGraphsOfCutscenes)
 {
   const struct
