@@ -47,9 +47,7 @@ void AIInstance::morvikStomp(const GameConstants::Stomp& stomp)
     GetDebugPrimitives().AddCircle(place, radius, {0, 0, 1}, 64, kDebugWhite, kDisplayDuration);
   HitAvatar(boss, stomp, radius);
 
-  if (const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(stomp.particleEffect.AsChar()))
-    file->CreateParticleEffectInstance(place, {}, strength)->SetRemoveWhenFinished(true);
-  else
+  if (!VStartParticleEffect(stomp.particleEffect.AsChar(), place, {}, strength))
     VisError_cl::Warning("Enemy::morvikStomp: could not load particle effect '%s'", stomp.particleEffect.AsChar());
   if (!PlaySoundEvent(place, stomp.soundEffect.View()))
     VisError_cl::Warning("Enemy::morvikStomp: could not play sound effect '%s'", stomp.soundEffect.AsChar());

@@ -150,13 +150,10 @@ void BuildJumpAnimRequest(const AIContext& context, const hkvVec3& target, const
 void ShowThreatEffect(const AIContext& context, const VString& fileName, const hkvVec3& position, float scaling)
 {
   RemoveThreatEffect(context);
-  const VSmartPtr<VisParticleEffectFile_cl> file =
-      fileName.IsEmpty() ? nullptr : VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName.AsChar());
-  if (!file)
+  VisParticleEffect_cl* effect =
+      fileName.IsEmpty() ? nullptr : VStartParticleEffect(fileName.AsChar(), position, {}, scaling);
+  if (!effect)
     return;
-  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(position);
-  effect->SetRemoveWhenFinished(true);
-  effect->SetScaling(scaling);
   context.knowledge->threatParticleEffect = effect;
   if (context.zone)
     context.zone->particleEffects.emplace_back(effect);

@@ -176,12 +176,10 @@ void Avatar::OnContact()
 
 static void SpawnHitEffect(const char* what, const char* fileName, const HitRecord& hit)
 {
-  const VSmartPtr<VisParticleEffectFile_cl> file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
-  if (!file)
-    return VisError_cl::Warning("Avatar: %s particle effect '%s' could not be loaded\n", what, fileName);
-  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(hit.position);
-  effect->SetDirection(hit.direction);
-  effect->SetRemoveWhenFinished(true);
+  if (VisParticleEffect_cl* effect = VStartParticleEffect(fileName, hit.position))
+    effect->SetDirection(hit.direction);
+  else
+    VisError_cl::Warning("Avatar: %s particle effect '%s' could not be loaded\n", what, fileName);
 }
 
 void Avatar::OnHit(const HitRecord& hit)

@@ -19,13 +19,9 @@ void DashFlight::Start(VisBaseEntity_cl& avatar, const hkvVec3& target)
   m_fDashProgress = 0.0f;
   m_pDashPathJob = StartJob(std::make_unique<SearchXaitPathJob>(avatar.GetPosition(), target, kSearchRadius));
   m_iDashWaitFrames = kFramesForSearch;
-  VisParticleGroupManager_cl& particles = VisParticleGroupManager_cl::GlobalManager();
-  if (const VSmartPtr<VisParticleEffectFile_cl> file = particles.LoadFromFile("particles/part_chardash.xml"))
-  {
-    m_pDashEffect = file->CreateParticleEffectInstance(avatar.GetPosition(), avatar.GetOrientation());
+  m_pDashEffect = VStartParticleEffect("particles/part_chardash.xml", avatar.GetPosition(), avatar.GetOrientation());
+  if (m_pDashEffect)
     m_pDashEffect->AttachToParent(&avatar);
-    m_pDashEffect->SetRemoveWhenFinished(true);
-  }
 }
 
 DashFlight::State DashFlight::Update(float longestWay, hkvVec3& point, hkvVec3& direction)

@@ -58,6 +58,17 @@ VSmartPtr<VisParticleEffectFile_cl> VisParticleGroupManager_cl::LoadFromFile(con
   return static_cast<VisParticleEffectFile_cl*>(LoadResource(fileName, make).Get());
 }
 
+VisParticleEffect_cl* VStartParticleEffect(const char* fileName, const hkvVec3& position, const hkvVec3& orientation,
+                                           float scaling)
+{
+  const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
+  if (!file)
+    return nullptr;
+  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(position, orientation, scaling);
+  effect->SetRemoveWhenFinished(true);
+  return effect;
+}
+
 void VisParticleGroupManager_cl::Update(float seconds)
 {
   // A copy, because finished effects are disposed.

@@ -235,3 +235,7 @@ public:
 private:
   VisParticleGroupManager_cl();
 };
+
+// Starts an effect that removes itself when it has finished. Returns null if the file is missing or damaged.
+VisParticleEffect_cl* VStartParticleEffect(const char* fileName, const hkvVec3& position,
+                                           const hkvVec3& orientation = {}, float scaling = 1.0f);

@@ -114,9 +114,8 @@ public:
   }
   AIActionStatus doExecute() override
   {
-    const Enemy& enemy = *m_Context.enemy;
-    const bool isReloading = enemy.IsAnyActive(BodyState::Reload) || enemy.IsAnyActive(CoverState::Reload);
-    return isReloading ? kAIActionStatus_Running : kAIActionStatus_Succeeded;
+    return m_Context.enemy->IsAnyActive(BodyState::Reload, CoverState::Reload) ? kAIActionStatus_Running
+                                                                               : kAIActionStatus_Succeeded;
   }
   void doAbort() override
   {
@@ -150,7 +149,7 @@ public:
     if (!weapon)
       return kAIActionStatus_Succeeded;
     if (m_ShotsLeft <= 0)
-      return IsShootClipActive() ? kAIActionStatus_Running : kAIActionStatus_Succeeded;
+      return m_Context.enemy->IsShooting() ? kAIActionStatus_Running : kAIActionStatus_Succeeded;
     if (m_Context.zone->clock < m_NextShotTime || IsWaitingForTrigger())
       return kAIActionStatus_Running;
     const bool isNewBurst = m_ShotsLeft % weapon->GetDef().numShotsPerBurst == 0;
@@ -176,12 +175,6 @@ public:
   }
 
 private:
-  bool IsShootClipActive() const
-  {
-    const Enemy& enemy = *m_Context.enemy;
-    return enemy.IsAnyActive(BodyState::Shoot) || enemy.IsAnyActive(CoverState::Shoot);
-  }
-
   // True until the animation of the last shot has pulled the trigger. Gives up after a while, because the animation may
   // have been interrupted.
   bool IsWaitingForTrigger()

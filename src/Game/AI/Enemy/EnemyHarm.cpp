@@ -17,17 +17,6 @@
 
 #include <algorithm>
 
-// Starts an effect that removes itself when it has finished. Returns null if the file is missing.
-static VSmartPtr<VisParticleEffect_cl> StartParticles(const char* fileName, const hkvVec3& position,
-                                                      const hkvVec3& orientation)
-{
-  const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName);
-  VSmartPtr<VisParticleEffect_cl> effect = file ? file->CreateParticleEffectInstance(position, orientation) : nullptr;
-  if (effect)
-    effect->SetRemoveWhenFinished(true);
-  return effect;
-}
-
 // Death
 
 void Enemy::Kill(bool isCorpseNoticeable, const hkvVec3& impulse, const char* boneName)
@@ -96,7 +85,7 @@ void Enemy::GetUp()
 // Kills a heavy armour.
 void Enemy::ShutDown()
 {
-  const auto sparks = StartParticles("particles/part_charelectricdamage.xml", GetPosition(), GetOrientation());
+  const auto sparks = VStartParticleEffect("particles/part_charelectricdamage.xml", GetPosition(), GetOrientation());
   if (sparks)
   {
     sparks->SetMeshEmitter(this);
@@ -126,7 +115,7 @@ void Enemy::Collapse(const hkvVec3& impulse, const char* boneName)
 
 void Enemy::Vanish()
 {
-  m_DisappearEffect = StartParticles("particles/part_shadowgripdisappear.xml", GetPosition(), GetOrientation());
+  m_DisappearEffect = VStartParticleEffect("particles/part_shadowgripdisappear.xml", GetPosition(), GetOrientation());
   if (m_DisappearEffect)
     m_DisappearEffect->SetMeshEmitter(this);
   FadeOutBody(GetGameGlobals()->GetConstants().objectfadetime.enemyShadowBoltFadeOut);
@@ -191,7 +180,7 @@ void Enemy::StartConfusionEffect()
   hkvVec3 position = GetPosition();
   hkvMat3 rotation;
   GetBoneWorldPosition(GetGrannyBone(BONE_HEAD), position, rotation);
-  m_ConfusionEffect = StartParticles("particles/part_unconsciouseffect.xml", position, {});
+  m_ConfusionEffect = VStartParticleEffect("particles/part_unconsciouseffect.xml", position, {});
   if (!m_ConfusionEffect)
     return;
   m_ConfusionEffect->SetRotationMatrix(rotation);

@@ -114,14 +114,8 @@ void Projectile::ImpactEffects(const hkvVec3& point, const hkvVec3& normal, cons
     VSoundManager::GlobalManager().PlayEvent(projectile.impactSoundEventName, {.position = point});
   if (const VString& name = projectile.impactParticleEffectFileName; !name.IsEmpty())
   {
-    if (const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(name.AsChar()))
-    {
-      hkvMat3 rotation;
-      rotation.setLookInDirectionMatrix(normal);
-      VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(point);
-      effect->SetRotationMatrix(rotation);
-      effect->SetRemoveWhenFinished(true);
-    }
+    if (VisParticleEffect_cl* effect = VStartParticleEffect(name.AsChar(), point))
+      effect->SetDirection(normal);
     else
       VisError_cl::Warning("Projectile::ImpactEffects: impact particle effect '%s' could not be loaded\n",
                            name.AsChar());
@@ -150,13 +144,11 @@ void InstantBulletParticleTrailSystem::AddBullet(const char* effectFileName, con
                                                  float speed)
 {
   constexpr float kLeastSpeed = 0.1f;
-  const auto file = VisParticleGroupManager_cl::GlobalManager().LoadFromFile(effectFileName);
-  if (!file)
+  VisParticleEffect_cl* effect = VStartParticleEffect(effectFileName, start);
+  if (!effect)
     return VisError_cl::Warning(
         "InstantBulletParticleTrailSystem::AddBullet: particle trail '%s' could not be loaded\n", effectFileName);
-  Trail& trail = m_Trails.emplace_back(Trail{start, end, speed > 0.0f ? speed : kLeastSpeed});
-  trail.effect = file->CreateParticleEffectInstance(start);
-  trail.effect->SetRemoveWhenFinished(true);
+  m_Trails.emplace_back(Trail{start, end, speed > 0.0f ? speed : kLeastSpeed}).effect = effect;
 }
 
 void InstantBulletParticleTrailSystem::OnHandleCallback(IVisCallbackDataObject_cl* data)

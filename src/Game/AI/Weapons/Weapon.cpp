@@ -36,18 +36,11 @@ V_DEFINE_CLASS(Weapon, VaelBaseEntity, GameModule);
 static VSmartPtr<VisParticleEffect_cl> StartWeaponEffect(const VString& fileName, const hkvVec3& position,
                                                          const hkvVec3& direction, const char* warning)
 {
-  const VSmartPtr<VisParticleEffectFile_cl> file =
-      VisParticleGroupManager_cl::GlobalManager().LoadFromFile(fileName.AsChar());
-  if (!file)
-  {
+  VisParticleEffect_cl* effect = VStartParticleEffect(fileName.AsChar(), position);
+  if (effect)
+    effect->SetDirection(direction);
+  else
     VisError_cl::Warning("%s '%s' could not be loaded\n", warning, fileName.AsChar());
-    return nullptr;
-  }
-  hkvMat3 rotation;
-  rotation.setLookInDirectionMatrix(direction);
-  VisParticleEffect_cl* effect = file->CreateParticleEffectInstance(position);
-  effect->SetRotationMatrix(rotation);
-  effect->SetRemoveWhenFinished(true);
   return effect;
 }
 
