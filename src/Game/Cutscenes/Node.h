@@ -82,7 +82,6 @@ public:
   virtual void CollectReferences(EntitySet& entities, const CutsceneParameterMap& parameters);
   // Reads or writes the state of a running node in a saved game, including timers and random choices.
   virtual void ExchangeState();
-  virtual float GetAnimationLength(const VString& /*name*/) { return 0.0f; }  // used by editors; in seconds
   virtual void SetResultChannel(const char* /*channel*/) {}  // answers a node that waits for the player
   virtual VString GetDisplayName() const;                    // a text such as "DoorNode (12)"
 

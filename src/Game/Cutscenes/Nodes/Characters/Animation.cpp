@@ -108,12 +108,6 @@ public:
         channels.push_back(entry.text);
     }
   }
-  float GetAnimationLength(const VString& name) override
-  {
-    const VString reference = ExpandParamReferenceWithDefault(m_EngineObjectID, GetCutscene(), m_EngineObjectID);
-    const bool isCharacter = VCast<GrannyEntity>(ResolveObjectReference(reference.AsChar(), GetCutscene()));
-    return isCharacter ? GetAnimationDuration(name.AsChar()) : 0.0f;
-  }
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override
   {
     PreCacheNode::OnHandleCallback(data);
