@@ -1,6 +1,7 @@
 #include "Game/Animations/Character/CharacterRig.h"
 
 #include "Engine/Animation/StateMachine/Instance.h"
+#include "Engine/Base/Assert.h"
 #include "Engine/Scene/Meshes/Skeleton.h"
 #include "Engine/Scene/Object3D.h"
 
@@ -77,6 +78,12 @@ void CharacterRig::RetargetSkeleton(const VisSkeleton_cl* skeleton)
     bone.localTransform = {skeleton->GetLocalPosition(engineBone), skeleton->GetLocalOrientation(engineBone)};
     TransposeMatrix4(bone.inverseWorld.m, skeleton->GetInverseRestMatrix(engineBone).m);
   }
+}
+
+const GrannySkeleton& CharacterRig::GetSkeleton() const
+{
+  V_ASSERT(m_pModel);
+  return m_pModel->skeleton;
 }
 
 // Bone maps
@@ -188,6 +195,12 @@ bool CharacterRig::IsFaceWithinLod(float lod) const
 
 // Local pose
 
+GrannyLocalPose& CharacterRig::GetPose() const
+{
+  V_ASSERT(HasPose());
+  return *m_SampledPose.pose;
+}
+
 void CharacterRig::Sample(GStateInstance& body, float lod)
 {
   SampleIntoCachedPose(m_SampledPose, m_pBodyPoseCache, body, lod);
@@ -202,7 +215,7 @@ void CharacterRig::MergeFace(GStateInstance& head, float lod, std::span<const Bo
   for (const int bone : m_HeadBones)
   {
     if (std::ranges::none_of(keptBones, [&](BoneIndices kept) { return GetGrannyBone(kept) == bone; }))
-      *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone) = *GrannyGetLocalPoseTransform(*face.pose, bone);
+      *GrannyGetLocalPoseTransform(GetPose(), bone) = *GrannyGetLocalPoseTransform(*face.pose, bone);
   }
   ReleaseCachedPose(face);
 }
@@ -215,8 +228,7 @@ void CharacterRig::ReleasePose()
 // Lowers the hips along the x axis of their parent bone, which points up.
 void CharacterRig::LowerHips(float offset)
 {
-  GrannyTransform* hips =
-      HasPose() ? GrannyGetLocalPoseTransform(*m_SampledPose.pose, GetGrannyBone(BONE_HIPS)) : nullptr;
+  GrannyTransform* hips = HasPose() ? GrannyGetLocalPoseTransform(GetPose(), GetGrannyBone(BONE_HIPS)) : nullptr;
   if (!hips || offset == m_AppliedHipOffset)
     return;
   hips->position.x -= offset - m_AppliedHipOffset;
@@ -229,7 +241,7 @@ std::vector<float> CharacterRig::GetLocalPose() const
   std::vector<float> numbers;
   for (int bone = 0; HasPose() && bone < GetSkeleton().GetBoneCount(); ++bone)
   {
-    const auto& [position, rotation] = *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone);
+    const auto& [position, rotation] = *GrannyGetLocalPoseTransform(GetPose(), bone);
     numbers.insert(numbers.end(), {position.x, position.y, position.z, rotation.x, rotation.y, rotation.z, rotation.w});
   }
   return numbers;
@@ -244,14 +256,14 @@ void CharacterRig::SetLocalPose(std::span<const float> numbers)
   for (int bone = 0; bone < GetSkeleton().GetBoneCount(); ++bone)
   {
     const float* at = &numbers[static_cast<size_t>(bone) * kNumbersPerBone];
-    *GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone) = {{at[0], at[1], at[2]}, {at[3], at[4], at[5], at[6]}};
+    *GrannyGetLocalPoseTransform(GetPose(), bone) = {{at[0], at[1], at[2]}, {at[3], at[4], at[5], at[6]}};
   }
   InvalidateWorldPose();
 }
 
 void CharacterRig::SetPoseFromWorld(const GrannyWorldPose& world)
 {
-  GrannyLocalPoseFromWorldPoseNoScale(GetSkeleton(), world, GetRootTransform(), *m_SampledPose.pose);
+  GrannyLocalPoseFromWorldPoseNoScale(GetSkeleton(), world, GetRootTransform(), GetPose());
   m_AppliedHipOffset = 0.0f;
   InvalidateWorldPose();
 }
@@ -276,7 +288,7 @@ void CharacterRig::BuildWorldPose() const
   const hkvMat4 placement(m_Owner.GetRotationMatrix(), m_Owner.GetPosition());
   const hkvQuat placementInOwner = GetPlacementInOwner();
   BuildCompositeTransform(placement, m_RootTransform, &placementInOwner);
-  GrannyBuildWorldPoseNoComposite(GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_pWorldPose);
+  GrannyBuildWorldPoseNoComposite(GetSkeleton(), GetPose(), m_RootTransform, m_pWorldPose);
   m_IsWorldPoseValid = true;
 }
 
@@ -300,7 +312,7 @@ const GrannyMatrix4* CharacterRig::GetBoneMatrix(int bone) const
 GrannyIKPose CharacterRig::GetIkPose()
 {
   BuildWorldPose();
-  return {GetSkeleton(), *m_SampledPose.pose, m_RootTransform, m_pWorldPose};
+  return {GetSkeleton(), GetPose(), m_RootTransform, m_pWorldPose};
 }
 
 // Skinning
@@ -323,8 +335,8 @@ void CharacterRig::BendElbows()
   for (const size_t side : {0, 1})
   {
     const int bone = GetGrannyBone(side == 0 ? BONE_LEFT_FOREARM : BONE_RIGHT_FOREARM);
-    GrannyTransform* elbow = GrannyGetLocalPoseTransform(*m_SampledPose.pose, m_Elbows[side]);
-    const GrannyTransform* forearm = GrannyGetLocalPoseTransform(*m_SampledPose.pose, bone);
+    GrannyTransform* elbow = GrannyGetLocalPoseTransform(GetPose(), m_Elbows[side]);
+    const GrannyTransform* forearm = GrannyGetLocalPoseTransform(GetPose(), bone);
     if (elbow && forearm)
       *elbow = GrannyBlendTransforms(GetSkeleton().GetBone(bone).localTransform, *forearm, 0.5f);
   }
@@ -334,7 +346,7 @@ void CharacterRig::BuildSkinningMatrices()
 {
   BendElbows();
   const GrannyMatrix4 root = GrannyBuildCompositeTransform4x4({hkvVec3(), GetPlacementInOwner()});
-  GrannyBuildWorldPose(GetSkeleton(), *m_SampledPose.pose, root, m_pWorldPose2);
+  GrannyBuildWorldPose(GetSkeleton(), GetPose(), root, m_pWorldPose2);
   for (size_t bone = 0; bone < m_GrannyToEngineBone.size(); ++bone)
   {
     const int engineBone = m_GrannyToEngineBone[bone];

@@ -51,7 +51,7 @@ public:
   const GrannyModel* GetFileModel() const { return m_FileModel; }
   const GrannyModel* GetModel() const { return m_pModel; }  // this character's copy, with the rest pose of its mesh
   const GrannyModelInstance* GetModelInstance() const { return m_pModelInstance.get(); }
-  const GrannySkeleton& GetSkeleton() const { return m_pModel->skeleton; }
+  const GrannySkeleton& GetSkeleton() const;
 
   // Bone maps; -1 stands for a missing bone
   void ResolveBoneMaps(const VisSkeleton_cl* skeleton);
@@ -69,13 +69,13 @@ public:
 
   // Local pose
   void Sample(GStateInstance& body, float lod);
-  void MergeFace(GStateInstance& head, float lod, std::span<const BoneIndices> keptBones);
+  void MergeFace(GStateInstance& head, float lod, std::span<const BoneIndices> keptBones);  // requires a pose
   void ReleasePose();
   bool HasPose() const { return m_SampledPose.pose != nullptr; }
-  void LowerHips(float offset);  // lowers the hips by this offset from their sampled height
-  void SetPoseFromWorld(const GrannyWorldPose& world);
-  std::vector<float> GetLocalPose() const;            // used for saved games; empty without a pose
-  void SetLocalPose(std::span<const float> numbers);  // no effect if the current pose has another size
+  void LowerHips(float offset);                         // lowers the hips by this offset from their sampled height
+  void SetPoseFromWorld(const GrannyWorldPose& world);  // requires a pose
+  std::vector<float> GetLocalPose() const;              // used for saved games; empty without a pose
+  void SetLocalPose(std::span<const float> numbers);    // no effect if the current pose has another size
 
   // Smooths a sudden turn of the owner: the pose follows it over a few frames. Angles are in degrees, positive to the
   // left.
@@ -86,20 +86,21 @@ public:
 
   // World pose. It is calculated from the local pose and the owner's placement when it is first needed.
   void InvalidateWorldPose() { m_IsWorldPoseValid = false; }
-  const GrannyWorldPose& GetWorldPose() const;  // requires a local pose
-  const GrannyMatrix4& GetRootTransform() const;
+  const GrannyWorldPose& GetWorldPose() const;         // requires a pose
+  const GrannyMatrix4& GetRootTransform() const;       // requires a pose
   const GrannyMatrix4* GetBoneMatrix(int bone) const;  // null if there is no pose or no such bone
-  GrannyIKPose GetIkPose();                            // requires a local pose
+  GrannyIKPose GetIkPose();                            // requires a pose
 
   // Skinning. The matrices are kept in model space, so that the mesh is always drawn where the owner is now.
   void EnableSkinning(const VisSkeleton_cl& skeleton);  // the mesh starts in its rest pose
   void DisableSkinning();
-  void BuildSkinningMatrices();
+  void BuildSkinningMatrices();                                                       // requires a pose
   const std::vector<hkvMat4>& GetSkinningBuffer() const { return m_SkinningBuffer; }  // one matrix for each engine bone
   void ComputeBoneBounds(const VisSkeleton_cl& skeleton, bool ofAllBones);
   const std::optional<hkvAlignedBBox>& GetBoneBounds() const { return m_BoneBounds; }  // in model space
 
 private:
+  GrannyLocalPose& GetPose() const;
   void BendElbows();
   hkvQuat GetPlacementInOwner() const;
   void BuildWorldPose() const;
