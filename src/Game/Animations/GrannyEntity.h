@@ -44,7 +44,7 @@ public:
   void SetAnimationSet(const VString& name);  // also reloads the state machines of a character that is already loaded
   // Shows or hides the character when its layer is switched; keeps the collision settings.
   void SetLayerActive(bool active);
-  VampireVisionKind GetVampireVisionHighlight() const;
+  virtual VampireVisionKind GetVampireVisionHighlight() const;
   const VString& GetVoiceOverride() const { return m_VoiceOverride; }
 
   // The passes of a frame, in the order of their execution (FrameUpdate.cpp)
@@ -72,6 +72,10 @@ protected:
   bool ReleaseStateMachines();  // always returns false, because it finishes at once
   void OnDispose() override;
   void DrawBoneNames() const;
+  virtual bool IsSeenOrHeard() const { return IsVisible(); }  // if not, the events of its clips have no effect
+  virtual void OnFallenOutOfWorld() {}                        // called when it has been placed on the ground again
+  // Returns what the designers have chosen for vampire vision; "automatic" is used unless they have chosen something.
+  VampireVisionKind ApplyHighlightProperty(VampireVisionKind automatic, bool isDead) const;
 
 private:
   enum class LoadProgress : uint8_t

@@ -157,6 +157,10 @@ public:
 
 protected:
   void OnDispose() override;
+  bool IsSeenOrHeard() const override { return IsVisible() || m_bZoomed; }  // zooming hides him
+  void OnFallenOutOfWorld() override;
+  float GetFootstepVelocity(float speed) const override;
+  void OnFootstep(VSoundObject* sound, bool isOnTrap, float speed) override;
 
 private:
   // Avatar.cpp

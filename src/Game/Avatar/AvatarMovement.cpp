@@ -1,6 +1,10 @@
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/Senses/AIStimulus.h"
+#include "Game/App/GameConstants.h"
+#include "Game/App/GameGlobals.h"
 #include "Game/App/MathHelpers.h"
+#include "Game/App/SoundEvents.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
 #include "Game/Avatar/Kills/InstantKillManager.h"
@@ -134,6 +138,36 @@ void Avatar::PlaceAt(const hkvVec3& position)
   TeleportTo(position, false, true);
   MarkAsPlaced();
   GetMainCamera()->MarkTeleported();
+}
+
+void Avatar::OnFallenOutOfWorld()
+{
+  Die(hkvVec3::Unset());
+}
+
+// Footsteps
+
+float Avatar::GetFootstepVelocity(float speed) const
+{
+  return IsInCover() ? std::clamp(speed, 0.01f, 0.29f) : GrannyEntity::GetFootstepVelocity(speed);
+}
+
+// Guards hear the avatar on a trap, and whenever he doesn't sneak.
+void Avatar::OnFootstep(VSoundObject* sound, bool isOnTrap, float speed)
+{
+  constexpr float kSilentSpeed = 0.5f;
+  constexpr float kQuietTimeAfterSneaking = 0.5f;  // seconds
+  const SkillManager& skills = GetSkillManager();
+  if (VSoundInstance* instance = GetSoundInstance(sound))
+    instance->SetInstanceVolume(skills.GetValue("strider_sound_footstep_volume", 1.0f));
+
+  const hkvVec3 position = GetBoundingBox().GetCenter();
+  const float boost = 1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f;
+  if (isOnTrap)
+    EmitAIStimulusScaled(kAIStimulus_SoundTrap, this, position, 1.0f);
+  else if (speed >= kSilentSpeed && GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
+    EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, this, position,
+                         boost * skills.GetBoostFactor("strider_movementnoise_boost"));
 }
 
 // Speeds

@@ -372,6 +372,15 @@ bool Enemy::IsUndead() const
          m_CharacterType == kAICharacterType_Vampire;
 }
 
+VampireVisionKind Enemy::GetVampireVisionHighlight() const
+{
+  if (m_State == kEnemyState_Deactivated)
+    return VampireVisionKind::None;
+  const bool isDead = m_State == kEnemyState_Dead;
+  const VampireVisionKind human = isDead ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
+  return ApplyHighlightProperty(IsUndead() ? VampireVisionKind::Undead : human, isDead);
+}
+
 void Enemy::SetActive(bool active, bool withSteerer)
 {
   m_State = active ? kEnemyState_Normal : kEnemyState_Deactivated;

@@ -86,6 +86,7 @@ public:
   void AttachCharacterController() override;
   int GetRagdollCollisionGroup() const override;
   int GetControllerCollisionGroup() const override;
+  VampireVisionKind GetVampireVisionHighlight() const override;
   void OnSteeringStopped() override;
   void OnSteeringArrived(const hkvVec3& destination) override;
   void OnSteeringStarted() override;
@@ -177,6 +178,7 @@ public:
 
 protected:
   void OnDispose() override;
+  hkvVec3 GetMuzzleOffset() const override;
 
 private:
   struct AIStateMark

@@ -81,6 +81,12 @@ ShotTarget Enemy::GetShotTarget() const
           hasLineOfFire ? view.targetEntity.Get() : nullptr};
 }
 
+hkvVec3 Enemy::GetMuzzleOffset() const
+{
+  const Weapon* weapon = GetWeapon();
+  return weapon ? weapon->GetMuzzleOffset() : hkvVec3();
+}
+
 void Enemy::ShowCarriedThings(bool visible)
 {
   if (Weapon* weapon = GetWeapon())

@@ -79,6 +79,7 @@ private:
   void BendSpineTowards(const hkvVec3& point);
   void UpdateBodyYawTarget();
   void StopLookAt();
+  virtual hkvVec3 GetMuzzleOffset() const { return {}; }  // from the hand that aims, in the bone's space
 
   // Move types
   void StartHeadroomTest(MOVETYPE type);

@@ -1,5 +1,3 @@
-#include "Game/AI/Enemy/Enemy.h"
-#include "Game/AI/Weapons/Weapon.h"
 #include "Game/Animations/Character/ActingCharacter.h"
 #include "Game/Animations/Character/CharacterDebug.h"
 #include "Game/Animations/Character/CharacterRig.h"
@@ -128,7 +126,7 @@ void ActingCharacter::StopAiming(bool immediate)
 {
   if (m_Aim.IsAiming())
     m_Aim.bodyYawRate = 0.0f;
-  if (immediate || m_AnimSetId == AnimationSet::Avatar)
+  if (immediate || GetTraits().isAvatar)
     m_Aim.target = hkvVec3();
   if (m_Aim.mode != AimMode::None)
     m_Aim.mode = immediate ? AimMode::None : AimMode::Stopping;
@@ -202,13 +200,10 @@ void ActingCharacter::BendSpineTowards(const hkvVec3& point)
 {
   constexpr int kWeaponChainLinks = 9;  // bones from the weapon to the lower spine
   constexpr int kRigidLinks = 7;        // the bones of the arm and the chest
-  if (m_AnimSetId == AnimationSet::Ghoul)
+  if (!GetTraits().canAimWeapon)
     return OrientBoneTowards(GetBoneName(BONE_SPINE2), m_Aim.blend, kSpineForward, point);
-  const auto* enemy = VCast<Enemy>(this);
-  const Weapon* weapon = enemy ? enemy->GetWeapon() : nullptr;
-  const hkvVec3 muzzleOffset = weapon ? weapon->GetMuzzleOffset() : hkvVec3();
   AimBoneAt(GetBoneName(BONE_WEAPON), point, kWeaponChainLinks, kRigidLinks, m_Aim.m_fAimWeight * m_Aim.blend,
-            kWeaponForward, kWeaponSide, muzzleOffset);
+            kWeaponForward, kWeaponSide, GetMuzzleOffset());
 }
 
 // Turns the facing towards the aim. The turn is fast far from the target and slows down near it.

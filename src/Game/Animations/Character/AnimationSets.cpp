@@ -14,24 +14,35 @@
 #include <algorithm>
 #include <map>
 
-// Names
+// The sets, in the order of their numbers
 
-static constexpr const char* kAnimationSetNames[] = {"AUTO",     "Avatar",       "Enemy",       "Female",
-                                                     "Male",     "Ghoul",        "PistolEnemy", "SniperEnemy",
-                                                     "M17Heavy", "KestorMorvik", "Corvane"};
+static constexpr AnimationSetTraits kAnimationSets[] = {
+    {.name = "AUTO"},
+    {.name = "Avatar", .isAvatar = true, .hasRunBlend = false},
+    {.name = "Enemy"},
+    {.name = "Female", .isCivilian = true},
+    {.name = "Male", .isCivilian = true},
+    {.name = "Ghoul", .canAimWeapon = false, .strafesWhileAiming = false, .onlyWalksAhead = true},
+    {.name = "PistolEnemy"},
+    {.name = "SniperEnemy"},
+    {.name = "M17Heavy", .strafesWhileAiming = false, .onlyWalksAhead = true, .hasRunBlend = false},
+    {.name = "KestorMorvik", .onlyWalksAhead = true, .footsteps = "meta"},
+    {.name = "Corvane"},
+};
 
-const char* GetAnimationSetName(AnimationSet set)
+const AnimationSetTraits& GetAnimationSetTraits(AnimationSet set)
 {
+  static constexpr AnimationSetTraits kUnknown;
   const auto index = static_cast<size_t>(set);
-  return index < std::size(kAnimationSetNames) ? kAnimationSetNames[index] : "";
+  return index < std::size(kAnimationSets) ? kAnimationSets[index] : kUnknown;
 }
 
 bool FindAnimationSet(std::string_view name, AnimationSet& set)
 {
-  const auto found = std::find(std::begin(kAnimationSetNames), std::end(kAnimationSetNames), name);
-  if (found == std::end(kAnimationSetNames))
+  const auto* found = std::ranges::find(kAnimationSets, name, &AnimationSetTraits::name);
+  if (found == std::end(kAnimationSets))
     return false;
-  set = static_cast<AnimationSet>(found - std::begin(kAnimationSetNames));
+  set = static_cast<AnimationSet>(found - std::begin(kAnimationSets));
   return true;
 }
 

@@ -20,7 +20,20 @@ enum class AnimationSet : int32_t
   Corvane = 10
 };
 
-const char* GetAnimationSetName(AnimationSet set);  // "" for an unknown number
+// What distinguishes the characters of one set from those of another.
+struct AnimationSetTraits
+{
+  const char* name = "";
+  bool isAvatar = false;            // the avatar, and anybody who stands in for him in a cutscene
+  bool isCivilian = false;          // its feet aren't placed while it stands
+  bool canAimWeapon = true;         // otherwise the character turns its spine to the target
+  bool strafesWhileAiming = true;   // otherwise it always turns to where it walks
+  bool onlyWalksAhead = false;      // there are no clips for walking sideways or backwards
+  bool hasRunBlend = true;          // kParameter_RunBlend rises while it runs
+  const char* footsteps = nullptr;  // the material of every footstep; null for that of the ground
+};
+const AnimationSetTraits& GetAnimationSetTraits(AnimationSet set);  // an unknown number has no name
+
 // Case-sensitive; leaves the set unchanged and returns false for an unknown name.
 bool FindAnimationSet(std::string_view name, AnimationSet& set);
 

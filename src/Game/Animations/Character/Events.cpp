@@ -3,7 +3,6 @@
 #include "Game/Animations/Sounds/CharacterSounds.h"
 #include "Game/App/SoundEvents.h"
 #include "Game/App/TextHelpers.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/Cutscenes/Cutscene.h"
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
@@ -16,10 +15,7 @@ constexpr std::string_view kCutsceneEventPrefix = "cutscene:";
 
 void GrannyEntity::OnHandleCallback(IVisCallbackDataObject_cl* data)
 {
-  const auto* avatar = VCast<Avatar>(this);
-  // While the view is zoomed, the avatar is hidden.
-  const bool isSeenOrHeard = IsVisible() || (avatar && avatar->IsZoomed());
-  if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !isSeenOrHeard)
+  if (data->m_pSender != &g_Callbacks.OnAnimationEvent || !IsSeenOrHeard())
     return;
   const auto& event = static_cast<const NamedEventData&>(*data);
   if (m_pBodyInstance && event.m_Value == reinterpret_cast<intptr_t>(GetRootStateMachine()))

@@ -150,8 +150,7 @@ void SteppingCharacter::UpdateFootIkBlend(bool enable)
   if (m_Feet.m_FootIkBlend > 0.0f)
     return SolveFootIk();
   ResetFootStepTargets();
-  const bool isCivilian = m_AnimSetId == AnimationSet::Female || m_AnimSetId == AnimationSet::Male;
-  if (!m_Feet.m_FootIkAllowed || isCivilian)
+  if (!m_Feet.m_FootIkAllowed || GetTraits().isCivilian)
     return;
   if (enable)
     SolveFootIk();

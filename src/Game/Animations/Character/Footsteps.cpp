@@ -1,13 +1,10 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
-#include "Game/AI/Senses/AIStimulus.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/SteppingCharacter.h"
 #include "Game/Animations/Sounds/CharacterSounds.h"
 #include "Game/App/GameGlobals.h"
 #include "Game/App/SoundEvents.h"
-#include "Game/Avatar/Avatar.h"
-#include "Game/Avatar/Skills/SkillManager.h"
 #include "Game/Effects/Components/VaelDecal.h"
 
 #include <algorithm>
@@ -59,25 +56,16 @@ VString SteppingCharacter::GetFootstepEvent(const VString& surface) const
     if (surface.BeginsWith(trap.surface))
       return trap.event;
   }
-  if (m_AnimSetId == AnimationSet::KestorMorvik)
-    return m_FootstepEventPrefix + "meta";
+  if (const char* footsteps = GetTraits().footsteps)
+    return m_FootstepEventPrefix + footsteps;
   const auto material =
       std::ranges::find_if(kFootstepMaterials, [&](const char* name) { return surface.BeginsWith(name); });
   return m_FootstepEventPrefix + (material != std::end(kFootstepMaterials) ? *material : "conc");
 }
 
-// Emits a stimulus for guards. They hear the avatar on a trap, and whenever he doesn't sneak.
-static void EmitFootstepNoise(Avatar& avatar, bool isOnTrap, float speed)
+float SteppingCharacter::GetFootstepVelocity(float speed) const
 {
-  constexpr float kSilentSpeed = 0.5f;
-  constexpr float kQuietTimeAfterSneaking = 0.5f;  // seconds
-  const hkvVec3 position = avatar.GetBoundingBox().GetCenter();
-  if (isOnTrap)
-    EmitAIStimulusScaled(kAIStimulus_SoundTrap, &avatar, position, 1.0f);
-  else if (speed >= kSilentSpeed && avatar.GetTimeSinceSneaking() > kQuietTimeAfterSneaking)
-    EmitAIStimulusScaled(kAIStimulus_SuspiciousNoise, &avatar, position,
-                         (1.0f + GetGameGlobals()->GetConstants().footstep.suspiciousNoiseRunBoost / 100.0f) *
-                             avatar.GetSkillManager().GetBoostFactor("strider_movementnoise_boost"));
+  return IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f) : std::clamp(speed, 0.31f, 0.99f);
 }
 
 void SteppingCharacter::PlayFootstep(bool isLeft)
@@ -89,13 +77,8 @@ void SteppingCharacter::PlayFootstep(bool isLeft)
   if (m_FootstepEventPrefix.IsEmpty())
     return;
 
-  // The sound events play sneaking steps for a velocity below 0.3, and ordinary steps above.
-  auto* avatar = VCast<Avatar>(this);
   const float speed = GetMoveSpeedParameter();
-  const bool isInCover = avatar && avatar->IsInCover();
-  const float velocity = isInCover      ? std::clamp(speed, 0.01f, 0.29f)
-                         : IsSneaking() ? std::clamp(speed * 0.3f, 0.01f, 0.29f)
-                                        : std::clamp(speed, 0.31f, 0.99f);
+  const float velocity = GetFootstepVelocity(speed);
   const VString event = GetFootstepEvent(surface);
   m_LastFootstepText.Format("footsteps: %s   soundEventName: %s   velocity: %f (raw: %f)", surface.AsChar(),
                             event.AsChar(), velocity, speed);
@@ -105,11 +88,7 @@ void SteppingCharacter::PlayFootstep(bool isLeft)
   if (!surface.BeginsWith(kTrapPrefix))
     start.parameters[1] = {"rightfoot", isLeft ? 0.1f : 0.9f};
   const VSoundObjectPtr sound = VSoundManager::GlobalManager().PlayEvent(event, start);
-  if (!avatar)
-    return;
-  if (VSoundInstance* instance = GetSoundInstance(sound))
-    instance->SetInstanceVolume(avatar->GetSkillManager().GetValue("strider_sound_footstep_volume", 1.0f));
-  EmitFootstepNoise(*avatar, surface.BeginsWith(kTrapPrefix), speed);
+  OnFootstep(sound, surface.BeginsWith(kTrapPrefix), speed);
 }
 
 // Footprints

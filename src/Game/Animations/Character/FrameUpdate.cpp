@@ -11,7 +11,6 @@
 #include "Game/Animations/Character/StateMachines.h"
 #include "Game/Animations/GrannyEntity.h"
 #include "Game/App/DebugOutput.h"
-#include "Game/Avatar/Avatar.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 
 #include <algorithm>
@@ -57,7 +56,7 @@ void GrannyEntity::ParallelRenderThink()
   m_fTimeStep = m_fSpeedFactor * Vision::GetTimer()->GetTimeDifference();
   m_Rig->ContinueTurn(m_fTimeStep);
   m_Motion.translation = m_Motion.rotation = hkvVec3();
-  m_bUpdateThisFrame = m_AnimSetId == AnimationSet::Avatar || IsInShownZone();
+  m_bUpdateThisFrame = GetTraits().isAvatar || IsInShownZone();
   if (!m_bUpdateThisFrame && !IsCameraCut())
     return;
   if (!m_bInitialised || m_UsePreviewPoseAsStaticPose || IsRagdollAsleep() || !IsShownOrAvatar())
@@ -175,8 +174,7 @@ void GrannyEntity::CatchFallOutOfWorld()
     ground = m_InitialPosition;
   StopPhysicsMotion();
   PlaceBody(ground);
-  if (auto* avatar = VCast<Avatar>(this); avatar && avatar->IsAlive())
-    avatar->Die(hkvVec3::Unset());
+  OnFallenOutOfWorld();
 }
 
 void GrannyEntity::UpdateMovement()

@@ -6,7 +6,6 @@
 #include "Engine/Scene/Meshes/BoneProxy.h"
 #include "Engine/Scene/Meshes/Mesh.h"
 #include "Engine/Scene/Messages.h"
-#include "Game/AI/Enemy/Enemy.h"
 #include "Game/Animations/Character/CharacterRig.h"
 #include "Game/Animations/Character/LoadTask.h"
 #include "Game/App/GameModule.h"
@@ -110,16 +109,15 @@ void GrannyEntity::BindBoneProxy(VSkeletalBoneProxyObject& proxy, int engineBone
 
 VampireVisionKind GrannyEntity::GetVampireVisionHighlight() const
 {
-  const auto* enemy = VCast<Enemy>(this);
-  if (enemy && enemy->GetState() == kEnemyState_Deactivated)
-    return VampireVisionKind::None;
-  const bool isDead = enemy ? enemy->GetState() == kEnemyState_Dead : IsRagdollEnabled();
+  return ApplyHighlightProperty(VampireVisionKind::None, IsRagdollEnabled());
+}
+
+VampireVisionKind GrannyEntity::ApplyHighlightProperty(VampireVisionKind automatic, bool isDead) const
+{
   switch (m_VampireVisionHighlight)
   {
     case HighlightProperty::Automatic:
-      if (!enemy || enemy->IsUndead())
-        return enemy ? VampireVisionKind::Undead : VampireVisionKind::None;
-      [[fallthrough]];
+      return automatic;
     case HighlightProperty::Human:
       return isDead ? VampireVisionKind::DeadHuman : VampireVisionKind::LivingHuman;
     case HighlightProperty::HumanAlive:

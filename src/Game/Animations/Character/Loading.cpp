@@ -96,9 +96,10 @@ void GrannyEntity::ChooseAnimationSet()
   const AnimationSetEntry* entry = FindModelEntry();
   m_HasLod = !entry || entry->hasLod;
   if (m_AnimSetId != AnimationSet::Auto)
-    m_AnimSetName = ::GetAnimationSetName(m_AnimSetId);
+    m_AnimSetName = GetTraits().name;
   else
-    m_AnimSetName = entry && !entry->animset.IsEmpty() ? entry->animset : ::GetAnimationSetName(AnimationSet::Avatar);
+    m_AnimSetName =
+        entry && !entry->animset.IsEmpty() ? entry->animset : GetAnimationSetTraits(AnimationSet::Avatar).name;
   FindAnimationSet(m_AnimSetName, m_AnimSetId);
 }
 
@@ -200,7 +201,7 @@ bool GrannyEntity::ReleaseStateMachines()
 void GrannyEntity::SetupBodyStates()
 {
   ResolveBodyStates();
-  if (m_AnimSetId == AnimationSet::Avatar || m_AnimSetId == AnimationSet::Female || m_AnimSetId == AnimationSet::Male)
+  if (GetTraits().isAvatar || GetTraits().isCivilian)
     InitStateMachineParameters();
 }
 
@@ -255,7 +256,7 @@ void GrannyEntity::SetupPhysics(bool isSwitching)
 void GrannyEntity::AddCharacterLighting()
 {
   if (!FindComponent<ThreeDirLighting>())
-    AddComponent(new ThreeDirLighting("char", m_AnimSetName != ::GetAnimationSetName(AnimationSet::Avatar)));
+    AddComponent(new ThreeDirLighting("char", !GetTraits().isAvatar));
 }
 
 void GrannyEntity::SetAnimationSet(const VString& name)

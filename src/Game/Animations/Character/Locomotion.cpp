@@ -90,7 +90,7 @@ void MovingCharacter::SetMoveSpeedParameters(float relativeSpeed)
   const float walk = std::clamp(relativeSpeed / walkShare, 0.0f, 1.0f);
   const float run = walkShare < 1.0f ? std::clamp((relativeSpeed - walkShare) / (1.0f - walkShare), 0.0f, 1.0f) : 0.0f;
   const bool isRunning = run > 0.0f;
-  SetRunBlend(isRunning && m_AnimSetId != AnimationSet::Avatar && m_AnimSetId != AnimationSet::M17Heavy);
+  SetRunBlend(isRunning && GetTraits().hasRunBlend);
 
   gstate::Node* parameters = GetState(BodyState::WalkRunParameters);
   SetNodeParameter(parameters, kParameter_WalkFraction, walk);
@@ -156,11 +156,9 @@ void MovingCharacter::Move(float x, float y)
   m_Turn.idleTime = 0.0f;
   m_Locomotion.desiredDirection = input.GetNormalized();
 
-  const bool canStrafe =
-      !m_UseSimpleStateMachine && m_AnimSetId != AnimationSet::Ghoul && m_AnimSetId != AnimationSet::M17Heavy;
-  if (canStrafe && m_Aim.target != hkvVec3())
+  if (!m_UseSimpleStateMachine && GetTraits().strafesWhileAiming && m_Aim.target != hkvVec3())
     MoveWhileAiming(x, y);
-  else if (m_AnimSetId == AnimationSet::Avatar)
+  else if (GetTraits().isAvatar)
     DriveByInput(x, y);
   else
     MoveForward(x, y);
@@ -220,7 +218,7 @@ void MovingCharacter::DriveByInput(float x, float y)
   const hkvVec3 input(x, y, 0.0f);
   const float speed = ApproachSpeed(GetMoveSpeedParameter(), input.GetLength());
   SetMoveSpeedParameters(speed);
-  const hkvVec3 direction = m_AnimSetId == AnimationSet::Avatar ? SteerAvatar(input, speed) : input;
+  const hkvVec3 direction = SteerAvatar(input, speed);
   SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_MoveAngle, 0.0f);
   GoToState(GetState(IsAnyActive(BodyState::WalkRunWalk) ? BodyState::WalkRunNormal : BodyState::Locomotion));
   m_Rig->FollowTurn(GetYawBetween(GetDirection(), direction));
@@ -259,9 +257,7 @@ void MovingCharacter::DriveTowards(const hkvVec3& lookPoint, float x, float y)
   SetMoveSpeedParameters(ApproachSpeed(GetMoveSpeedParameter(), input.GetLength()));
   SetDirection(Flatten(lookPoint - GetPosition()));
 
-  const bool onlyWalksAhead = m_AnimSetId == AnimationSet::Ghoul || m_AnimSetId == AnimationSet::M17Heavy ||
-                              m_AnimSetId == AnimationSet::KestorMorvik;
-  const float moveAngle = onlyWalksAhead ? 0.0f : WrapAngle360(GetTurnAngle(GetDirection(), input));
+  const float moveAngle = GetTraits().onlyWalksAhead ? 0.0f : WrapAngle360(GetTurnAngle(GetDirection(), input));
   if (!IsAnyActive(BodyState::Locomotion))
     GoToState(GetState(BodyState::Locomotion));
   SetNodeParameter(GetState(BodyState::LocomotionParameters), kParameter_MoveAngle, moveAngle);

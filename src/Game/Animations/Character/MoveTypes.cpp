@@ -9,7 +9,7 @@ static constexpr int kCapsuleSettleFrames = 2;
 void ActingCharacter::SetMoveType(MOVETYPE type)
 {
   const bool isCrouching = m_MoveType == MOVE_SNEAK || m_MoveType == MOVE_COVER;
-  m_Capsules.m_HeadroomPending = m_AnimSetId == AnimationSet::Avatar && isCrouching && type != m_MoveType;
+  m_Capsules.m_HeadroomPending = GetTraits().isAvatar && isCrouching && type != m_MoveType;
   if (m_Capsules.m_HeadroomPending)
     StartHeadroomTest(type);
   else if (std::exchange(m_MoveType, type) != type)

@@ -157,7 +157,7 @@ int MovingCharacter::PlayAnimationByName(const VString& name, bool force)
 
 int MovingCharacter::PlayAnimation(const AnimPlayRequest& request, bool force)
 {
-  if ((IsRagdollEnabled() || !IsVisible()) && m_AnimSetId != AnimationSet::Avatar && !force)
+  if ((IsRagdollEnabled() || !IsVisible()) && !GetTraits().isAvatar && !force)
     return 0;
   const VString name = AdaptAnimationName(request.m_Name, GetAnimationSet());
   const bool isAlternating = IsPlayingOneShot();

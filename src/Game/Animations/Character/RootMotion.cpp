@@ -144,7 +144,7 @@ void MovingCharacter::ApplyRootMotionTranslation()
   hkvVec3 motion = GetRotationMatrix() * m_Motion.translation;
   if (const hkvVec3 input = std::exchange(m_Locomotion.input, {}); !input.IsZero())
     motion = input.GetNormalized() * m_Motion.translation.GetLength() + hkvVec3(0.0f, 0.0f, m_Motion.translation.z);
-  if (m_AnimSetId == AnimationSet::Avatar && !m_Playback.IsAnyOneShotPlaying())
+  if (GetTraits().isAvatar && !m_Playback.IsAnyOneShotPlaying())
     motion = ProjectMotion(motion, m_Locomotion.desiredDirection);
 
   if (IsRagdollEnabled() || motion == hkvVec3())

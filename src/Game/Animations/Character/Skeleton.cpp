@@ -84,7 +84,7 @@ void PosedCharacter::UpdateSkinning()
   const VProfilingScope profiling(g_CharacterProfiling.skeleton);
   m_Rig->BuildSkinningMatrices();
   if (const VisSkeleton_cl* skeleton = GetEngineSkeleton())
-    m_Rig->ComputeBoneBounds(*skeleton, m_IsSimple || m_AnimSetId == AnimationSet::Avatar);
+    m_Rig->ComputeBoneBounds(*skeleton, m_IsSimple || GetTraits().isAvatar);
   UpdateVisibilityBounds();
 }
 

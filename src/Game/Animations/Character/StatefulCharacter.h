@@ -25,6 +25,7 @@ public:
   bool IsSimple() const { return m_IsSimple; }
   bool IsReady() const { return m_bInitialised; }  // between InitFunction and DeInitFunction
   AnimationSet GetAnimationSet() const { return m_AnimSetId; }
+  const AnimationSetTraits& GetTraits() const { return GetAnimationSetTraits(m_AnimSetId); }
   const VString& GetAnimationSetName() const { return m_AnimSetName; }
 
   // States (States.cpp). Paths such as "Normal|Move|UpperBody|Reload" are not case-sensitive.

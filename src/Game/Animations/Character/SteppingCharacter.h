@@ -2,6 +2,8 @@
 
 #include "Game/Animations/Character/ActingCharacter.h"
 
+class VSoundObject;
+
 // Places a character's feet on the ground, plays its footsteps and creates its footprints.
 class SteppingCharacter : public ActingCharacter
 {
@@ -23,6 +25,9 @@ protected:
   // Footsteps
   void TakeStep(bool isLeft);
   void DeleteFootprints();
+  // Returns the parameter of the sound events: they play sneaking steps below 0.3, and ordinary steps above.
+  virtual float GetFootstepVelocity(float speed) const;
+  virtual void OnFootstep(VSoundObject* /*sound*/, bool /*isOnTrap*/, float /*speed*/) {}
 
   RayCastPtr m_GroundProbeRay = CreateRayCast();
 

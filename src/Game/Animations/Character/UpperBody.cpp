@@ -194,7 +194,7 @@ bool ActingCharacter::IsShooting() const
 
 bool ActingCharacter::IsWeaponAnimationBusy() const
 {
-  if (m_AnimSetId == AnimationSet::Ghoul)
+  if (!GetTraits().canAimWeapon)
     return false;
   return IsShooting() || IsAnyActive(BodyState::Reload, CoverState::Reload, BodyState::WeaponPulled) ||
          IsActiveElement(GetState(BodyState::WeaponPulled)) ||
