@@ -42,7 +42,7 @@ void Avatar::ThinkFunction()
   for (const std::unique_ptr<Skill>& skill : GetSkillManager().GetSkills())
     skill->Update(seconds);
   UpdateMoves();
-  GetInstantKillManager().Abort();
+  GetInstantKillManager().Abort();  // cleans up after a takedown that has ended; a running one goes on
   if (m_bAlive)
     UpdateLife(seconds);
   UpdateStimuli();

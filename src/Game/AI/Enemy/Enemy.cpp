@@ -287,7 +287,8 @@ void Enemy::UpdateAI(bool runsAI)
 void Enemy::UpdateUpperBodyLayer()
 {
   const char* action = GetActiveMoveStateName();
-  if (IsNodeParameterInRange() && GetAnimationSetName() == "Enemy")
+  const bool movesSideways = IsNodeParameterInRange();
+  if (movesSideways && GetAnimationSetName() == "Enemy")
     m_UpperBody.StartLowering();
   else if (!IsWeaponBusy() && action && std::string_view(action) == "Weapon" && m_UpperBody.state != LayerState::AtRest)
     m_UpperBody.state = LayerState::Raising;
