@@ -1,5 +1,6 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
+#include "Engine/Physics/CharacterController.h"
 #include "Game/Animations/Character/Directions.h"
 #include "Game/Animations/Character/SteppingCharacter.h"
 #include "Game/Animations/Sounds/CharacterSounds.h"
