@@ -56,6 +56,8 @@ hkvVec3 Enemy::GetMarkPosition() const
 void Enemy::ShowAIStateEffect(AIStateEffect effect)
 {
   constexpr float kDuration = 0.5f;  // in seconds
+  if (IsUntouchable())
+    return;
   m_AIStateEffect = effect;
   m_AIStateEffectTimer = kDuration;
 
@@ -80,8 +82,11 @@ void Enemy::ShowAIStateEffect(AIStateEffect effect)
     m_SuspiciousMark.effect->SetFinished();
 }
 
+// A mark would stay in the air after an enemy who falls or vanishes.
 void Enemy::UpdateAIStateEffects()
 {
+  if (!IsActive() || IsUntouchable())
+    return FinishAIStateEffects();
   constexpr float kGrowthRate = 1.0f;  // change of scale per second
   const float change = kGrowthRate * Vision::GetTimer()->GetTimeDifference();
   for (const AIStateEffect kind : {AIStateEffect::Suspicious, AIStateEffect::Aware})

@@ -127,6 +127,10 @@ TEST_F(EnemyTest, ShowsOneMarkInPlaceOfTheOther)
   show(AIStateEffect::Suspicious);
   EXPECT_EQ(suspicious.GetScaling(), 1.0f);
   EXPECT_EQ(aware.GetScaling(), 0.0f);
+
+  bill.m_IsBeaming = true;
+  show(AIStateEffect::Aware);
+  EXPECT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount) << "nothing stays above the place where he was";
 }
 
 TEST_F(EnemyTest, PatrolsUnlessAGuardPointHoldsIt)
