@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 // Fades objects that would hide the target from the camera: characters, small things and the leaves of open doors. The
 // target itself fades when the camera is so close that the inside of its body would fill the picture. Walls and most
@@ -167,13 +168,26 @@ static float MeasureDistance(const Body& target)
   return std::hypot(ahead, Flatten(across).GetLength() * kSideFactor, across.z * kBelowFactor);
 }
 
+// Returns the distance from the camera to the head of a crouching character, who bends forwards: it isn't above his
+// feet, and fills a corner of the picture from farther away than his body. Others have their heads within their boxes.
+static float MeasureDistanceToBentHead(const VisBaseEntity_cl& target)
+{
+  constexpr hkvVec3 kFromFeet(38.0f, 0.0f, 104.0f);
+  constexpr float kFactor = 0.75f;
+  const auto* character = VCast<GrannyEntity>(&target);
+  if (!character || (character->GetMoveType() != MOVE_SNEAK && character->GetMoveType() != MOVE_COVER))
+    return std::numeric_limits<float>::max();
+  const hkvVec3 head = target.GetPosition() + target.GetRotationMatrix() * kFromFeet;
+  return GetMainCamera()->GetPosition().GetDistanceTo(head) * kFactor;
+}
+
 float CameraManager::ChooseTargetOpacity(const VisBaseEntity_cl& target, float before, float seconds)
 {
   constexpr float kInside = 28.0f, kNear = 40.0f, kNearToReturn = 50.0f;
   constexpr float kRate = 3.0f;      // per second; he would flicker if he returned at once
   constexpr float kGoneRate = 6.0f;  // per second
   const Body body{target.GetPosition(), GetTargetHeight(m_CurrentModeId)};
-  const float distance = MeasureDistance(body);
+  const float distance = std::min(MeasureDistance(body), MeasureDistanceToBentHead(target));
   m_IsTargetGone = !GetInstantKillManager().IsRunning() &&
                    (distance < (m_IsTargetGone ? kNearToReturn : kNear) || IsCropped(body, m_IsTargetGone));
   if (distance < kInside)

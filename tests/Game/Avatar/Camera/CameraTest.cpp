@@ -427,6 +427,27 @@ TEST_F(GuardTest, AnEnemyBeforeTheCameraFadesButStaysVisible)
   EXPECT_EQ(bill.GetOpacity(), 1.0f) << "he stands before the target";
 }
 
+// Whoever crouches bends forwards, so his head may be near the camera while his feet are not.
+TEST_F(GuardTest, TheHeadOfACrouchingTargetDoesNotFillThePicture)
+{
+  LoadHouse("<Assumption name='$ai_isDead'/>");
+  m_Scenery.AddFloor();
+  m_Scenery.AddSolidBox({400, 0, 0}, {542, 1000, 400});  // brings the camera closer
+  Enemy& bill = GetGuard("bill");
+  bill.SetPosition({600, 500, 0});
+  bill.SetOrientation({});
+  bill.SetMoveType(MOVE_SNEAK);
+  FollowFromBehind(&bill);
+  VaelGame::Get()->GetCameraManager().SwitchModeWithTarget(&bill, kCameraMode_SneakStand);
+  VInput::InjectMouseMove(0.0f, -250.0f);  // looks up
+  for (const auto& [yaw, isShown] : {std::pair(0.0f, true), {180.0f, false}})
+  {
+    bill.SetOrientation({yaw, 0, 0});
+    RunSeconds(2.0f);
+    EXPECT_EQ(bill.GetOpacity() > 0.0f, isShown) << yaw;
+  }
+}
+
 // A charge is over before the camera has stepped aside.
 TEST_F(GuardTest, TheTargetFadesAtOnceWhenHeHidesACharge)
 {
