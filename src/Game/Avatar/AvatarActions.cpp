@@ -173,7 +173,7 @@ void Avatar::OnActivateSkillPressed()
     GetSelectionManager()->PerformAction(kSkillActions);
 }
 
-// While the player aims a leap with mouse and keyboard, the press only leaps, or does nothing.
+// With mouse and keyboard, a press that leads a leap somewhere does nothing else.
 void Avatar::OnKillPressed()
 {
   if (!m_bControlEnabled)
@@ -190,8 +190,9 @@ void Avatar::OnKillPressed()
     return StopDragging();
   if (m_eMoveState == AvatarMoveState::OnLedge)
     return TryClimbOverRailing();
-  const bool isForLeap = m_bShadowLeapPressed && !IsPadInUse();
-  const bool hasStarted = GetSelectionManager()->PerformAction(isForLeap ? kTeleportActions : kKillPressActions);
+  SelectionManager& selection = *GetSelectionManager();
+  const bool isForLeap = m_bShadowLeapPressed && !IsPadInUse() && selection.IsOffered(kTeleportActions);
+  const bool hasStarted = selection.PerformAction(isForLeap ? kTeleportActions : kKillPressActions);
   m_fKillHoldTime = hasStarted || isForLeap ? kPressIsConsumed : 0.0f;
 }
 

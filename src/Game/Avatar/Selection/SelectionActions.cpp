@@ -83,7 +83,7 @@ bool SelectionManager::ExecuteSkill(uint32_t requested)
   return false;
 }
 
-// A press uses only a thing whose prompt the player sees.
+// A press uses only a door or a switch whose prompt the player sees.
 bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
 {
   const SelectionCandidate chosen = m_Slots[slot];  // copied, because the action may change the slot
@@ -92,7 +92,8 @@ bool SelectionManager::ExecuteOnSlot(Slot slot, uint32_t requested)
     requested = UsableActionType::Drain;
   const uint32_t actions = chosen.actions & requested;
   VisTypedEngineObject_cl* object = chosen.object.Get();
-  const bool lacksPrompt = actions & kKillPressActions && object != m_Highlighted.object.Get();
+  const bool lacksPrompt =
+      actions & (UsableActionType::Door | UsableActionType::Trigger) && object != m_Highlighted.object.Get();
   if (m_Avatar->IsDragging() || GetInstantKillManager().IsRunning() || actions == 0 || lacksPrompt)
     return false;
   if (InteractionOverwrite* overwrite = GetInteractionOverwrite(object); overwrite && overwrite->Enabled)

@@ -112,7 +112,7 @@ TEST_F(SelectionManagerTest, BesideABodyAPressUsesNothingWithoutAPrompt)
 }
 
 // There is no floor in this scene, so there is no place to leap to.
-TEST_F(SelectionManagerTest, ARefusedLeapUsesNothingElse)
+TEST_F(SelectionManagerTest, AClickUsesWhatIsOfferedWhileALeapFindsNoPlace)
 {
   auto* door = Spawn<VaelDoor>({150, 0, 100}, "OpenTime=0.1");
   EXPECT_EQ(GetChoice(), door);
@@ -120,9 +120,6 @@ TEST_F(SelectionManagerTest, ARefusedLeapUsesNothingElse)
   RunFrames(2);
   Click();
   Press("CT_MOUSE_RIGHT_BUTTON", false);
-  RunSeconds(0.3f);
-  EXPECT_EQ(door->GetState(), DoorState::Closed);
-  Click();
   EXPECT_NE(door->GetState(), DoorState::Closed);
 }
 
@@ -143,12 +140,9 @@ TEST_F(SelectionManagerTest, ATapStrikesAndHalfASecondDrinks)
     Frames frames;
     bool aimsLeap;
     const char* deed;
-  } cases[] = {{{{true, false}, {}}, false, "Kill"},
-               {{{true}, {}, {false}}, false, "Kill"},
-               {{{true}, {}, {}, {false}}, false, "Drain"},
-               {{{true, false, true}, {}, {}, {false}}, false, "Drain"},
-               {{{true}, {false}}, true, ""},
-               {{{true}, {}, {}, {false}}, true, ""}};
+  } cases[] = {{{{true, false}, {}}, false, "Kill"},        {{{true}, {}, {false}}, false, "Kill"},
+               {{{true}, {}, {}, {false}}, false, "Drain"}, {{{true, false, true}, {}, {}, {false}}, false, "Drain"},
+               {{{true}, {false}}, true, "Kill"},           {{{true}, {}, {}, {false}}, true, "Drain"}};
   for (const auto& [frames, aimsLeap, deed] : cases)
   {
     victim->Enabled = true;
