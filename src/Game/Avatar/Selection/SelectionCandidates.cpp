@@ -244,21 +244,25 @@ uint32_t SelectionManager::GetLedgeActions(const VaelLedge& ledge, float distanc
 
 // The target of a leap, a dash or a lure
 
-// The mark of a place vanishes with the place at the edge of the picture.
+// The mark of a place vanishes with the place at the edge of the picture. A ledge must be nearer to the middle of the
+// picture than the place; otherwise, a ledge anywhere in the picture would take every leap.
 void SelectionManager::UpdateTeleportTarget()
 {
+  const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
+  const uint32_t flags = found.isValid && IsInPicture(found.target) ? GetTargetFlags(found) : 0;
+  SelectionCandidate place;
+  if (flags != 0 && ProjectToScreen(found.target, place.screenX, place.screenY, place.depth))
+    ComputeScore(place);
   const SelectionCandidate& chosen = m_Slots[kSlot_Teleport];
-  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsAimingLeap())
+  if (chosen.actions & UsableActionType::LedgeTeleport && m_Avatar->IsAimingLeap() && !(place < chosen))
   {
     CoverCandidate ledge;
     ledge.isValid = true;
     ledge.wallNormal = m_LedgeNormal;
     ledge.target = chosen.position;
-    return m_Markers->SetTarget(kTarget_Ledge, ledge, m_Time);
+    m_Markers->SetTarget(kTarget_Ledge, ledge, m_Time);
   }
-  const CoverCandidate& found = VaelGame::Get()->GetCoverFinder().GetMainTarget();
-  const uint32_t flags = found.isValid && IsInPicture(found.target) ? GetTargetFlags(found) : 0;
-  if (flags != 0)
+  else if (flags != 0)
     m_Markers->SetTarget(flags, found, m_Time);
   else
     m_Markers->ClearTarget(m_Time);

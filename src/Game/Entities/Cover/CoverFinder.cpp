@@ -164,8 +164,10 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   ScatterRays(camera.GetPosition(), camera.GetDirection(),
               m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
   if (m_IsAiming)
-    AddGroundAroundEnemy(camera);
+    AddGroundAroundEnemy(avatar, camera);
   FilterByGround();
+  for (const CoverCandidate& candidate : m_Candidates)  // for walls that are too low or too narrow to hide him
+    m_GroundHits.push_back(candidate.groundPoint);
   if (IsStillVisible(m_CoverTarget))
     m_Candidates.push_back(m_CoverTarget);
   if (IsStillVisible(m_PositionTarget))
@@ -219,22 +221,26 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
 }
 
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
-// behind him, or nowhere if there is only the sky.
-void CoverFinder::AddGroundAroundEnemy(const VisContextCamera_cl& camera)
+// behind him, or nowhere if there is only the sky. People between the camera and the
+// avatar don't count.
+void CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
   constexpr hkvVec3 kStep(0.0f, 0.0f, 50.0f);
+  const float avatarDistance = Flatten(avatar.GetPosition() - camera.GetPosition()).GetLength();
   const Enemy* nearest = nullptr;
   float nearestDistance = std::numeric_limits<float>::max();
   for (const Enemy& enemy : EnemyRange())
   {
-    const std::optional<hkvVec3> point = FindPointInView(enemy, camera);
-    const float distance = point ? point->GetDistanceTo(camera.GetPosition()) : nearestDistance;
-    if (distance >= nearestDistance)
+    const float distance = Flatten(enemy.GetPosition() - camera.GetPosition()).GetLength();
+    if (distance < avatarDistance || distance > nearestDistance)
       continue;
-    nearest = &enemy;
-    nearestDistance = distance;
-    m_MiddleHit = *point;
+    if (const std::optional<hkvVec3> point = FindPointInView(enemy, camera))
+    {
+      nearest = &enemy;
+      nearestDistance = distance;
+      m_MiddleHit = *point;
+    }
   }
   for (float angle = 0.0f; nearest && angle < kFullTurn; angle += kTurn)
   {
@@ -259,7 +265,6 @@ bool CoverFinder::IsStillVisible(const CoverCandidate& last) const
 // Chooses the cover nearest to the middle of the picture.
 void CoverFinder::ChooseCoverTarget()
 {
-  const hkvVec3 last = m_CoverTarget.target;
   float nearest = std::numeric_limits<float>::max();
   m_CoverTarget.isValid = false;
   for (const CoverCandidate& candidate : m_Candidates)
@@ -270,13 +275,11 @@ void CoverFinder::ChooseCoverTarget()
     nearest = distance;
     m_CoverTarget = candidate;
   }
-  m_IsCoverChanged = m_CoverTarget.isValid && m_CoverTarget.target != last;
 }
 
 // Chooses the free ground nearest to the middle of the picture.
 void CoverFinder::ChoosePositionTarget()
 {
-  const hkvVec3 last = m_PositionTarget.target;
   std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
   const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
     return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
@@ -286,19 +289,15 @@ void CoverFinder::ChoosePositionTarget()
   m_PositionTarget.isValid = place != m_GroundHits.end();
   if (m_PositionTarget.isValid)
     m_PositionTarget.target = *place;
-  m_IsPositionChanged = m_PositionTarget.isValid && *place != last;
 }
 
-// The one that has changed comes first, because the player has just turned the view to it.
 const CoverCandidate& CoverFinder::ChooseMainTarget() const
 {
   if (!m_PositionTarget.isValid || !m_CoverTarget.isValid)
     return m_CoverTarget.isValid ? m_CoverTarget : m_PositionTarget;
-  if (m_IsChangingCover || m_IsCoverChanged)
-    return m_CoverTarget;
   const bool isCoverNearer =
       m_CoverTarget.target.GetDistanceTo(m_MiddleHit) < m_PositionTarget.target.GetDistanceTo(m_MiddleHit);
-  return isCoverNearer && !m_IsPositionChanged ? m_CoverTarget : m_PositionTarget;
+  return isCoverNearer || m_IsChangingCover ? m_CoverTarget : m_PositionTarget;
 }
 
 // The search for a cover near the avatar

@@ -82,7 +82,7 @@ private:
   void SearchInView(const Avatar& avatar);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
-  void AddGroundAroundEnemy(const VisContextCamera_cl& camera);
+  void AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera);
   bool IsStillVisible(const CoverCandidate& last) const;
   void ChooseCoverTarget();
   void ChoosePositionTarget();
@@ -147,8 +147,6 @@ private:
   // The last choices, which are kept as long as they serve
   CoverCandidate m_CoverTarget;
   CoverCandidate m_PositionTarget;
-  bool m_IsCoverChanged = false;
-  bool m_IsPositionChanged = false;
 
   CoverCandidate m_MainTarget;
   CoverCandidate m_CoverDashTarget;

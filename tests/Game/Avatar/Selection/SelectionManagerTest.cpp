@@ -187,13 +187,15 @@ TEST_F(SelectionManagerTest, AGiftMeetsWhoeverHasThePromptAlsoWhileTwoChangePlac
   }
 }
 
-// A second enemy stands in the same line behind him. The box is a hollow mesh, in which the avatar would have room.
+// Others stand in the same line: one behind him, and one between the camera and the avatar. The box is a hollow mesh,
+// in which the avatar would have room.
 TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHimButNotIntoWhatStandsBesideHim)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
   const hkvVec3 guard = Spawn<Enemy>({600, -20, 0})->GetPosition();
-  Spawn<Enemy>({800, -20, 0});
+  for (const float x : {-100.0f, 800.0f})
+    Spawn<Enemy>({x, -20, 0});
   Press("CT_MOUSE_RIGHT_BUTTON", true);
   for (const bool standsBesideBox : {false, true})
   {
@@ -216,16 +218,23 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
   scenery.AddSolidBox({500, -300, 0}, {520, 0, 300});
   m_Avatar->GetSkillManager().m_ShadowLeapDistance = 900.0f;
   Press("CT_MOUSE_RIGHT_BUTTON", true);
-  const auto lookAt = [this](const hkvVec3& point) {
+  const auto lookAt = [this](const hkvVec3& point, int frames = 4) {
     VisContextCamera_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
     camera.SetDirection(point - camera.GetPosition());
-    RunFrames(4);
+    RunFrames(frames);
     return GetSelection().GetTeleportTarget();
   };
   const CoverCandidate* mark = lookAt({300, 200, 0});
   ASSERT_TRUE(mark) << "floor";
   EXPECT_EQ(mark->kind, CoverKind::Position);
   EXPECT_LT(mark->target.GetDistanceTo({300, 200, 0}), 5.0f);
+
+  for (float x = 300; x < 340; x += 2)
+  {
+    mark = lookAt({x, -150, 0}, 1);
+    ASSERT_TRUE(mark);
+    EXPECT_EQ(mark->kind, CoverKind::Position) << "floor before a wall, while the view turns: " << x;
+  }
 
   mark = lookAt({500, -150, 100});
   ASSERT_TRUE(mark) << "wall";
