@@ -71,7 +71,9 @@ static VString GetLessonId()
 
 void WordWatch::FollowLesson(float seconds)
 {
-  const VString id = GetCurrentGameMode<PlayGameMode>() && GetGUIIngame()->IsVisible() ? GetLessonId() : VString();
+  if (!GetCurrentGameMode<PlayGameMode>())
+    return;  // after a menu, the player reads on
+  const VString id = GetGUIIngame()->IsVisible() ? GetLessonId() : VString();
   if (id == m_LessonId)
   {
     m_LessonSeconds += seconds;
