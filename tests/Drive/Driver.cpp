@@ -63,6 +63,7 @@ const Driver::Command Driver::kCommands[] = {
     {"roam", &Driver::RoamAlongWalls},         // N runs near walls and furniture, while the view turns
     {"turns", &Driver::TurnAround},            // N places where the view turns, fast and steadily
     {"takedowns", &Driver::TakeDownAround},    // N GUARD
+    {"quickleaps", &Driver::LeapQuickly},      // N
     {"pounces", &Driver::PounceAround},        // N ENEMY
     {"dodges", &Driver::DodgeShots},           // N ENEMY SECONDS
     {"snap", &Driver::DrawAndSavePicture},     // FILE.png

@@ -113,6 +113,7 @@ private:
   void RoamAlongWalls(const VString& count);  // the same
   void TurnAround(const VString& count);      // the same
   void TurnView(float degreesPerSecond, float seconds);
+  void LeapQuickly(const VString& count);                                     // in QuickLeaps.cpp
   void PounceAround(const VString& countAndEnemy);                            // in Pounces.cpp
   void DodgeShots(const VString& countEnemyAndReaction);                      // in Dodges.cpp
   bool WalkUnharmed(const hkvVec3& direction, float damage);                  // the same
