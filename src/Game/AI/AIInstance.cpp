@@ -213,6 +213,7 @@ void AIInstance::Think()
   }
   Decide();
   UpdateState();
+  UpdateVoice();
   UpdateAiming();
   m_NavMeshBlacklist.Update(m_Knowledge.believedThreat.position);
   m_KnownCorpses.PurgeDead();
@@ -338,6 +339,13 @@ void AIInstance::UpdateState()
     m_Context.zone->zone.SetHostileTimer(ai_zoneHostileTimerDuration);
   m_TouchedStates[type] = true;
   m_Knowledge.state.lastStateTimes[type] = m_Context.zone->clock;
+}
+
+// A line is heard from where its speaker is now.
+void AIInstance::UpdateVoice()
+{
+  if (VSoundInstance* line = GetSoundInstance(m_Knowledge.dialogueSound))
+    line->Set3D(m_Context.enemy->GetPosition(), m_Context.enemy->GetDirection());
 }
 
 void AIInstance::UpdateAiming()

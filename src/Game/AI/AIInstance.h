@@ -86,6 +86,7 @@ private:
   void UpdateOwnerView();
   void Decide();
   void UpdateState();
+  void UpdateVoice();
   void UpdateAiming();
   void UpdateMood();
   void UpdateMark();

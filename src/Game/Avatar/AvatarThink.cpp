@@ -127,7 +127,7 @@ void Avatar::StopBurning()
 
 void Avatar::UpdateTimers(float seconds)
 {
-  m_Voice.Update(seconds);
+  m_Voice.Update(seconds, GetPosition());
   if (!m_bControlEnabled)
     EndZoom();
   if (m_bZoomed)

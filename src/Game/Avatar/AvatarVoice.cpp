@@ -27,9 +27,11 @@ void AvatarVoice::CryOut(const hkvVec3& position)
   m_fQuipCooldown = kPause;
 }
 
-void AvatarVoice::Update(float seconds)
+void AvatarVoice::Update(float seconds, const hkvVec3& position)
 {
-  if (!GetSoundInstance(m_pQuipSound))
+  if (VSoundInstance* sound = GetSoundInstance(m_pQuipSound))
+    sound->Set3D(position, {});
+  else
     m_fQuipCooldown = std::max(m_fQuipCooldown - seconds, 0.0f);
 }
 

@@ -14,7 +14,7 @@ public:
   ~AvatarVoice();
   void Say(const VString& textId, const hkvVec3& position);  // says a random variant of the text
   void CryOut(const hkvVec3& position);  // does nothing while the avatar is speaking or shortly after a cry
-  void Update(float seconds);
+  void Update(float seconds, const hkvVec3& position);
   void Stop();
   void ExchangeState();  // reads or writes the current save stream
 

@@ -66,6 +66,39 @@ TEST_F(AIInstanceTest, NoticesAnIntruderAndNoticesHimAgainAfterCalmingDown)
   EXPECT_NEAR(GetSecondsUntilAware(bill), first, 2.0f * kFrameTime);
 }
 
+TEST_F(AIInstanceTest, ItsVoiceGoesWithIt)
+{
+  class Line : public VSoundInstance
+  {
+  public:
+    explicit Line(hkvVec3& place) : m_Place(place) {}
+    const char* GetEventPath() const override { return ""; }
+    bool IsPlaying() const override { return true; }
+    bool IsStarting() const override { return false; }
+    int GetLength() const override { return 0; }
+    int GetPosition() const override { return 0; }
+    void Stop() override {}
+    void SkipTo(int) override {}
+    void KeyOff() override {}
+    void SetParameter(std::string_view, float) override {}
+    void Set3D(const hkvVec3& position, const hkvVec3&) override { m_Place = position; }
+    void SetInstanceVolume(float) override {}
+
+  private:
+    hkvVec3& m_Place;
+  };
+  LoadHouse(kWatchfulTree, kGuardAndIntruder);
+  Enemy& bill = GetGuard("bill");
+  hkvVec3 voice;
+  GetKnowledge(bill).dialogueSound = new VSoundObject(std::make_unique<Line>(voice));
+  for (const float x : {200.0f, 400.0f})
+  {
+    bill.SetPosition({x, 500, 0});
+    RunFrames(2);
+    EXPECT_NEAR(voice.x, x, 5.0f);
+  }
+}
+
 // Scripts and saved games wait until a zone is calm.
 TEST_F(AIInstanceTest, DoesNotKeepItsZoneAlarmedWhenItIsDeadOrDeactivated)
 {

@@ -114,6 +114,8 @@ public:
   }
   AIActionStatus doExecute() override
   {
+    if (VSoundInstance* sound = GetSoundInstance(m_Sound))
+      sound->Set3D(m_Context.enemy->GetPosition(), m_Context.enemy->GetDirection());
     return m_Context.enemy->IsAnyActive(BodyState::Reload, CoverState::Reload) ? kAIActionStatus_Running
                                                                                : kAIActionStatus_Succeeded;
   }

@@ -75,6 +75,7 @@ public:
     if (IsCutShortByPlayer() || IsPreCachePending())
       return;
     UpdateCinematicDialog();
+    FollowSpeaker();
     if (m_ReadingTimeLeft > 0.0f && !GetVoice())
       m_ReadingTimeLeft -= Vision::GetTimer()->GetTimeDifference();
     m_SpokenTime = GetVoice() ? static_cast<float>(GetVoice()->GetPosition()) * 0.001f
@@ -292,6 +293,14 @@ private:
       VaelGame::Get()->HoldCinematicDialog(*GetCutscene());
     if (m_IsVoiceWithoutPlace && GetVoice())
       VaelGame::Get()->SyncSoundListener();
+  }
+
+  void FollowSpeaker()
+  {
+    const auto* speaker =
+        m_IsVoiceWithoutPlace || !GetVoice() ? nullptr : VaelReference<VisObject3D_cl>::Get(*this, false);
+    if (speaker)
+      GetVoice()->Set3D(speaker->GetPosition(), speaker->GetDirection());
   }
 
   // Times in seconds
