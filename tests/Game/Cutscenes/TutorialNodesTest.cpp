@@ -6,6 +6,7 @@
 #include "Game/GUI/Hud/GUIIngame.h"
 #include "Game/World/ConditionManager.h"
 #include "tests/Game/Cutscenes/CutsceneTest.h"
+#include "tests/Support/ScreenControls.h"
 #include "tests/Support/ScreenTexts.h"
 
 namespace
@@ -114,6 +115,28 @@ TEST_F(TutorialNodesTest, AMessageEndsWhenAnotherReplacesIt)
   EXPECT_TRUE(GetTextsOnScreen().Contains("fuse"));
   RunSeconds(1.0f);
   EXPECT_FALSE(m_Cutscene->IsRunning());
+}
+
+TEST_F(TutorialNodesTest, KeysChooseAnAnswerAlsoWhileTheMouseRestsOnAnotherOne)
+{
+  GetGameModeManager()->SwitchMode(kGameMode_Play);
+  m_Cutscene = StartCutscene(
+      "<DialogChoice nodeId='1' locaTextNameChoicePositive='choice_nell_truth' "
+      "locaTextNameChoiceNegative='choice_nell_silence'/>"
+      "<ConditionNode nodeId='2' ands='1:negative' Flag='no' Scope='SCENE'/>");
+  RunSeconds(1.0f);
+  const VDlgControlBase* yes = FindControlOnScreen("TEXT1");
+  ASSERT_TRUE(yes);
+  MoveMouseTo(*yes);
+  RunFrames(2);
+  EXPECT_TRUE(yes->IsSelected());
+  for (const char* control : {"CT_KB_S", "CT_KB_Q"})
+    for (const float value : {1.0f, 0.0f})
+    {
+      VInput::InjectControl(GetControlCode(control), value);
+      RunFrames(3);
+    }
+  EXPECT_TRUE(ConditionManager::GetSceneConditionManager()->IsFlagSet("no"));
 }
 
 // The answers are arranged clockwise on a ring, starting at the top.

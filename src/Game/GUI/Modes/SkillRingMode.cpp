@@ -239,7 +239,7 @@ hkvVec2 SkillRingMode::ReadPointer() const
   if (direction == hkvVec2())
     direction = input.GetMovementAxes(false);
   direction = SnapToDiagonal(direction);
-  if (direction != hkvVec2() || !m_Context->IsMouseActive())
+  if (direction != hkvVec2() || !m_Context->IsMouseActive() || !VInput::HasCursorMoved())
     return direction;
   const hkvVec2 offset = m_Context->GetMousePosition() - m_Context->GetClientSize() * 0.5f;
   const float length = std::hypot(offset.x, offset.y);

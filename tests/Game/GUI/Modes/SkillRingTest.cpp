@@ -51,6 +51,8 @@ TEST_F(SkillRingTest, PointsWhereTheStickOrTheMousePoints)
   EXPECT_EQ(GetRing().GetCurrentSlot(), 4);
   EXPECT_TRUE(Shows("ui_skills_shadow_lure"));
   EXPECT_EQ(TextOf("hotkey"), "Key: 4");
+  Point(1.0f, 0.0f);
+  EXPECT_EQ(GetRing().GetCurrentSlot(), 2) << "the mouse, which rests on another one, must not take it back";
 }
 
 TEST_F(SkillRingTest, AMovementThatStillTurnsTheViewChoosesNothing)

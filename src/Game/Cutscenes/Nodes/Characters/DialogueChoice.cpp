@@ -199,9 +199,12 @@ private:
     }
     return nearest;
   }
-  // Selects the answer under the mouse cursor. Returns the angle of its middle, or nothing if there is none.
+  // Selects the answer under the mouse cursor. Returns the angle of its middle, or nothing if there is none. A cursor
+  // that only lies there leaves the choice to the keys.
   std::optional<float> SelectWithMouse()
   {
+    if (!VInput::HasCursorMoved() && !IsMouseClicked())
+      return {};
     const VSmartPtr<IVGUIContext> context = GetGUIIngame() ? GetMainGUIContext() : nullptr;
     if (!context || !context->IsMouseActive())
       return {};
