@@ -143,7 +143,7 @@ void LoadSavePage::FillEntry(int entry)
     return button.SetTextId("ui_loadsave_newsaveslot");
   button.SetEnabled(save && !(IsSaveMode() && position < kNewSavePosition));
   if (!isIntact)
-    return button.SetTextId(save ? GetBrokenReasonId(*save) + "_title" : "ui_loadsave_emptyslothint");
+    return button.SetTextId(save ? "ui_loadsave_corrupt_file" : "ui_loadsave_emptyslothint");
   button.SetTextId(GetSlotText(*save));
   ShowSaveStage(Items().Require(id + "_stage"), *save);
   Items().Require(id + "_time").SetText(FormatPlayTime(save->playTime, ":"));

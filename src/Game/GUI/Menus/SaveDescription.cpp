@@ -47,13 +47,13 @@ bool IsSaveLoadable(const SaveSlotInfo& save)
   return save.state == SaveSlotState::Loadable && !SaveGames::IsSaveSlotDlcMissing(save);
 }
 
-VString GetBrokenReasonId(const SaveSlotInfo& save)
+// Description
+
+static VString GetBrokenReasonId(const SaveSlotInfo& save)
 {
   const bool isIntact = save.state == SaveSlotState::Loadable;
   return isIntact ? "ui_xbox_game_load_dlc_removed" : GetReasonTextId(save.state);
 }
-
-// Description
 
 static const char* GetSlotTypeTextId(int slot)
 {

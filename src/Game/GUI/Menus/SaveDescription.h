@@ -12,7 +12,6 @@ VString GetSlotText(const SaveSlotInfo& save);  // text ID of the level
 void ShowSaveStage(VWindowBase& label, const SaveSlotInfo& save);
 VString FormatPlayTime(float seconds, const char* separator);  // hours and minutes
 bool IsSaveLoadable(const SaveSlotInfo& save);                 // true if the file is intact and its level is installed
-VString GetBrokenReasonId(const SaveSlotInfo& save);           // the same as GetReasonTextId, also for a missing level
 
 // Fills a dialog that was created from "LoadSaveDescription.xml". If save is null, describes an empty slot.
 void DescribeSave(VDialog& description, const SaveSlotInfo* save, int slot, bool isSaving);

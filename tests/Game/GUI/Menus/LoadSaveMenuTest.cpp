@@ -39,7 +39,7 @@ TEST_F(LoadSaveMenuTest, ListsNewestFirstAndKeepsTheFixedSlotsOnTopForSaving)
   Tap("KB_ESC");
   Click("load");
   EXPECT_EQ(ListPage(), "1 4 3 2 0 - - - - - ");
-  EXPECT_EQ(TextOf("5"), GetText("ui_loadsave_corrupt_title"));
+  EXPECT_EQ(TextOf("5"), GetText("ui_loadsave_corrupt_file"));
   EXPECT_EQ(TextOf("type"), GetText("ui_loadsave_autosave"));
   EXPECT_FALSE(IsEnabled("6"));
 
@@ -109,7 +109,7 @@ TEST_F(LoadSaveMenuTest, DamagedSaveExplainsItselfAndCanBeDeleted)
   Click("load 0");
   EXPECT_EQ(TextOf("text"), GetText("ui_loadsave_corrupt_text"));
   Tap("KB_ENTER");
-  EXPECT_EQ(TextOf("0"), GetText("ui_loadsave_corrupt_title"));
+  EXPECT_EQ(TextOf("0"), GetText("ui_loadsave_corrupt_file"));
   EXPECT_EQ(TextOf("reason_title"), GetText("ui_loadsave_corrupt_title"));
 
   Tap("KB_ENTER");
