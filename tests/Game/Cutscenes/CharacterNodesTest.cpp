@@ -157,6 +157,24 @@ TEST_F(CharacterNodesTest, ALoadedNodeStillKnowsWhatWasBeforeIt)
   EXPECT_EQ(walk->GetSpeed(), speed);
 }
 
+TEST_F(CharacterNodesTest, ALoadedNodeKeepsAMovementTypeThatHasChangedSinceItsStart)
+{
+  constexpr const char* kNodes =
+      "<SetMovementTypeNode nodeId='1' engineObjectID='bill' MovementType='Sneak' Length='9'/>";
+  VaelSaveGame saved;
+  Cutscene* cutscene = Play(kNodes);
+  Exchange(saved, *cutscene);
+  cutscene->DisposeObject();
+
+  cutscene = Play(kNodes);
+  VaelSaveGame restored(saved.TakeData());
+  Exchange(restored, *cutscene);
+  GetBill().SetMoveType(MOVE_NORMAL);  // the state that the saved game contains
+  RunFrames(5);
+  EXPECT_TRUE(cutscene->IsRunning());
+  EXPECT_EQ(GetBill().GetMoveType(), MOVE_NORMAL);
+}
+
 TEST_F(CharacterNodesTest, AnExtraIsShownWithoutItsBrain)
 {
   Play("<ShowHideNode nodeId='1' engineObjectID='bill' Mode='HIDE'/>");

@@ -81,6 +81,7 @@ public:
     if (m_CameraMode != kCameraMode_None)
       VaelGame::Get()->GetCameraManager().SwitchModeKeepTarget(m_CameraMode);
   }
+  void OnResume() override {}  // the loaded character moves as it did when it was saved, which may have changed since
   void OnEnd() override { SetType(m_MovementTypeEnd == Type::Restore ? m_PreviousType : m_MovementTypeEnd); }
   void ExchangeState() override
   {
