@@ -218,7 +218,6 @@ private:
   // EnemyEquipment.cpp
   void CreateWeapon(const VString& definitionName);
   void RemoveWeapon();
-  void ShowCarriedThings(bool visible);
   void PickWeaponUp();         // does nothing if the weapon is in the enemy's hand
   ShotRequest* GetSpitShot();  // null if the enemy can't spit
   void FireSpitShot();

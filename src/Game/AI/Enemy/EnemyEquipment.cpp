@@ -87,16 +87,11 @@ hkvVec3 Enemy::GetMuzzleOffset() const
   return weapon ? weapon->GetMuzzleOffset() : hkvVec3();
 }
 
-void Enemy::ShowCarriedThings(bool visible)
+void Enemy::ShowEquipment(bool visible)
 {
   if (Weapon* weapon = GetWeapon())
     weapon->SetVisible(visible);
   m_EnergyPacks.SetVisible(visible);
-}
-
-void Enemy::ShowEquipment(bool visible)
-{
-  ShowCarriedThings(visible);
   if (!visible)
   {
     m_Flashlight.SwitchOff();

@@ -110,8 +110,6 @@ void Enemy::PushDoor(const vPhysXContactReport& report) const
 
 void Enemy::ExchangeSavedState()
 {
-  if (!GetSaveStream()->IsWriting())
-    ShowCarriedThings(IsVisible());  // they were created before the body's visibility was restored
   bool isFadingOut = m_FadeOutChain;
   SaveGameExchangeEnum(m_State);
   ExchangePatrolPath();
@@ -131,6 +129,7 @@ void Enemy::ExchangeSavedState()
   ExchangeGrenadeThrow();
   if (GetSaveStream()->IsWriting())
     return;
+  m_EnergyPacks.SetVisible(IsVisible());  // they were created before the body's visibility was restored
   if (isFadingOut)
     ShowEquipment(false);
   else if (m_State == kEnemyState_Dead && StaysOnFeet())

@@ -152,6 +152,9 @@ void Weapon::ExchangeState()
   SaveGameExchangeInt(m_Clip);
   SaveGameExchangeBool(m_IsLaserWanted);
   SaveGameExchangeBool(isFading);
+  bool isVisible = IsVisible();  // a boss who beams himself away hides his weapon
+  SaveGameExchangeBool(isVisible);
+  SetVisible(isVisible);
   bool isLaserOn = m_Laser.isOn;
   SaveGameExchangeBool(isLaserOn);
   SetLaserEnabled(isLaserOn);
