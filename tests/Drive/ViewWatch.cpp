@@ -241,7 +241,7 @@ static float GetNearRadius()
 // through a wall: then the camera is drawn up to Ilan, and passes through it with him.
 void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
 {
-  constexpr float kWithHim = 20.0f;
+  constexpr float kWithHim = 30.0f;                      // a little more than he flies in a frame
   constexpr float kFastestStep = 1.2f * kTeleportSpeed;  // a longer one is a cut
   const NxScene& physics = *vPhysXModule::Get()->GetNxScene();
   const hkvVec3 eye = GetMainCamera()->GetPosition();
