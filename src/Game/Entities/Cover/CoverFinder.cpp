@@ -221,8 +221,7 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
 }
 
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
-// behind him, or nowhere if there is only the sky. People between the camera and the
-// avatar don't count.
+// behind him, or nowhere if there is only the sky. People between the camera and the avatar don't count.
 void CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;

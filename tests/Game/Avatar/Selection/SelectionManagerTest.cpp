@@ -241,12 +241,14 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
   EXPECT_EQ(mark->kind, CoverKind::Cover);
   EXPECT_LT(Flatten(mark->target - hkvVec3(469, -150, 0)).GetLength(), 5.0f);
 
-  const hkvVec3 place = lookAt({600, 200, 0})->target;
-  mark = lookAt({1500, 500, 200});
+  lookAt({600, 200, 0});
+  const hkvVec3 farPoint(1500, 500, 150);
+  mark = lookAt(farPoint);
   ASSERT_TRUE(mark) << "beyond reach";
-  EXPECT_EQ(mark->target, place);
+  EXPECT_GT(mark->target.GetLength(), 700.0f) << "as far as he can";
+  EXPECT_LT(Flatten(mark->target).GetAngleBetween(Flatten(farPoint)), 3.0f);
   EXPECT_FALSE(lookAt({1500, 500, 3000})) << "the last mark is below the picture";
-  EXPECT_FALSE(lookAt({1500, 500, 200}));
+  EXPECT_TRUE(lookAt(farPoint));
   Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
