@@ -2,6 +2,7 @@
 #include "Engine/Base/Timer.h"
 #include "Engine/Base/Vision.h"
 #include "Engine/Media/Input/Input.h"
+#include "Engine/Physics/CollisionGroups.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
 #include "Game/AI/AIUtil.h"
