@@ -163,11 +163,9 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   const VisContextCamera_cl& camera = *GetMainCamera();
   ScatterRays(camera.GetPosition(), camera.GetDirection(),
               m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
-  if (m_IsAiming)
-    AddGroundAroundEnemy(avatar, camera);
+  if (!m_IsAiming || !AddGroundAroundEnemy(avatar, camera))
+    AddGroundOnWay(avatar, camera);
   FilterByGround();
-  for (const CoverCandidate& candidate : m_Candidates)  // for walls that are too low or too narrow to hide him
-    m_GroundHits.push_back(candidate.groundPoint);
   if (IsStillVisible(m_CoverTarget))
     m_Candidates.push_back(m_CoverTarget);
   if (IsStillVisible(m_PositionTarget))
@@ -221,8 +219,9 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
 }
 
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
-// behind him, or nowhere if there is only the sky. People between the camera and the avatar don't count.
-void CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
+// behind him, or nowhere if there is only the sky. People between the camera and the avatar don't count. Returns false
+// if there is no enemy.
+bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
   constexpr hkvVec3 kStep(0.0f, 0.0f, 50.0f);
@@ -247,6 +246,25 @@ void CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
     if (CastCoverRay(nearest->GetPosition() + kStep, place + kStep))  // the place may be inside something hollow
       continue;
     if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(place + kStep, place - kStep))
+      m_GroundHits.push_back(ground->point);
+  }
+  return nearest != nullptr;
+}
+
+// Adds the ground between the avatar and what the player looks at. That may be out of reach, or something may stand
+// where he would land; then he leaps towards it, as far as he can.
+void CoverFinder::AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera)
+{
+  constexpr float kStep = 50.0f, kShortestLeap = 100.0f;
+  const hkvVec3 way = m_MiddleHit - camera.GetPosition();
+  const hkvVec3 direction = way.GetNormalized();
+  const float avatarDistance = (avatar.GetPosition() - camera.GetPosition()).Dot(direction);
+  for (float distance = way.GetLength() - kStep; distance > avatarDistance + kShortestLeap; distance -= kStep)
+  {
+    const hkvVec3 point = camera.GetPosition() + direction * distance;
+    const std::optional<VisPhysicsHit_t> ground =
+        CastCoverRay(point, point - hkvVec3(0.0f, 0.0f, MaxGroundRayDistance));
+    if (ground)
       m_GroundHits.push_back(ground->point);
   }
 }

@@ -81,9 +81,9 @@ private:
   // Searches in the player's view, and near the avatar
   void SearchInView(const Avatar& avatar);
   void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
-  void AddFarthestGround(const hkvVec3& start, const hkvVec3& end);
   void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
-  void AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera);
+  bool AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera);
+  void AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera);
   bool IsStillVisible(const CoverCandidate& last) const;
   void ChooseCoverTarget();
   void ChoosePositionTarget();

@@ -74,27 +74,14 @@ CoverCandidate CoverFinder::MakeCandidate(const VisPhysicsHit_t& wall) const
   return candidate;
 }
 
-// A player who looks at something out of reach wants to leap towards it, as far as he can.
-void CoverFinder::AddFarthestGround(const hkvVec3& start, const hkvVec3& end)
-{
-  constexpr float kMargin = 100.0f;  // the ray is longer than the leap, because the camera isn't where the avatar is
-  m_MiddleHit = end - (end - start).GetNormalized() * kMargin;
-  const hkvVec3 below = m_MiddleHit - hkvVec3(0.0f, 0.0f, MaxGroundRayDistance);
-  const std::optional<VisPhysicsHit_t> ground = CastCoverRay(m_MiddleHit, below);
-  if (ground && IsPathFree(ground->point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetStair)))
-    m_GroundHits.push_back(ground->point);
-}
-
 void CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle)
 {
   const VProfilingScope profiling(m_FirstProfilingElement + kCoverProfiling_WallRay);
   const std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, end);
-  if (!hit && isMiddle)
-    AddFarthestGround(start, end);
+  if (isMiddle)
+    m_MiddleHit = hit ? hit->point : end;
   if (!hit)
     return;
-  if (isMiddle)
-    m_MiddleHit = hit->point;
   // Blockers without the flag Coverable; those of the next group also block sight.
   constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
   if (hit->group == kFirstUncoverableGroup || hit->group == kFirstUncoverableGroup + 1)

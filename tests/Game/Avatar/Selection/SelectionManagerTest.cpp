@@ -242,6 +242,7 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
   EXPECT_LT(Flatten(mark->target - hkvVec3(469, -150, 0)).GetLength(), 5.0f);
 
   lookAt({600, 200, 0});
+  scenery.AddSolidBox({420, 100, 0}, {480, 200, 40});  // on the way, but he leaps across
   const hkvVec3 farPoint(1500, 500, 150);
   mark = lookAt(farPoint);
   ASSERT_TRUE(mark) << "beyond reach";
