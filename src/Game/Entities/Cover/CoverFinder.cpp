@@ -218,9 +218,10 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
   return isOnBody && !CastCoverRay(camera.GetPosition(), point) ? std::optional(point) : std::nullopt;
 }
 
+constexpr float kShortestLeap = 120.0f;  // what is nearer to the avatar is no goal
+
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
-// behind him, or nowhere if there is only the sky. People between the camera and the avatar don't count. Returns false
-// if there is no enemy.
+// behind him, or nowhere if there is only the sky. Returns false if there is no enemy.
 bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
@@ -231,7 +232,7 @@ bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
   for (const Enemy& enemy : EnemyRange())
   {
     const float distance = Flatten(enemy.GetPosition() - camera.GetPosition()).GetLength();
-    if (distance < avatarDistance || distance > nearestDistance)
+    if (distance < avatarDistance + kShortestLeap || distance > nearestDistance)
       continue;
     if (const std::optional<hkvVec3> point = FindPointInView(enemy, camera))
     {
@@ -255,7 +256,7 @@ bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
 // where he would land; then he leaps towards it, as far as he can.
 void CoverFinder::AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
-  constexpr float kStep = 50.0f, kShortestLeap = 100.0f;
+  constexpr float kStep = 50.0f;
   const hkvVec3 way = m_MiddleHit - camera.GetPosition();
   const hkvVec3 direction = way.GetNormalized();
   const float avatarDistance = (avatar.GetPosition() - camera.GetPosition()).Dot(direction);

@@ -187,14 +187,14 @@ TEST_F(SelectionManagerTest, AGiftMeetsWhoeverHasThePromptAlsoWhileTwoChangePlac
   }
 }
 
-// Others stand in the same line: one behind him, and one between the camera and the avatar. The box is a hollow mesh,
-// in which the avatar would have room.
+// Others stand in the same line: one behind him, one between the camera and the avatar, and one at arm's length. The
+// box is a hollow mesh, in which the avatar would have room.
 TEST_F(SelectionManagerTest, ALeapAimedAtAnEnemyBeforeTheSkyLeadsToHimButNotIntoWhatStandsBesideHim)
 {
   PhysicsScenery scenery;
   scenery.AddFloor();
   const hkvVec3 guard = Spawn<Enemy>({600, -20, 0})->GetPosition();
-  for (const float x : {-100.0f, 800.0f})
+  for (const float x : {-100.0f, 100.0f, 800.0f})
     Spawn<Enemy>({x, -20, 0});
   Press("CT_MOUSE_RIGHT_BUTTON", true);
   for (const bool standsBesideBox : {false, true})
