@@ -195,6 +195,16 @@ void Cutscene::BeginAtOnce()
   ThinkFunction();
 }
 
+void Cutscene::ResumeNodes()
+{
+  if (!m_IsRunning)
+    return;
+  const VSmartPtr<Cutscene> self(this);
+  const Cutscene* outer = std::exchange(g_SteppingCutscene, this);
+  m_Graph.ResumeNodes();
+  g_SteppingCutscene = outer;
+}
+
 void Cutscene::Cancel()
 {
   if (!m_IsRunning)

@@ -50,6 +50,9 @@ public:
   // that it starts, instead of when all enemies have agreed some frames later.
   void BeginAtOnce();
   bool HasBegunAtOnce() const { return m_HasBegunAtOnce; }
+  // Starts the nodes again that were running in a saved game. Call this before the first frame after the load, because
+  // guards think before cutscenes, and must find them locked if the nodes lock them.
+  void ResumeNodes();
   void Cancel();  // aborts all running nodes
   void End(bool isCancelled);
   void RequestCancel() { m_IsCancelRequested = true; }  // cancels it at the end of the current frame's step

@@ -314,14 +314,13 @@ void CutsceneGraph::StartPendingNodes()
 
 void CutsceneGraph::StepFirstFrame()
 {
-  ResumeNodes();
+  m_IsFirstStepDone = true;
   StartPendingNodes();
 }
 
-// Resumes the nodes that are already running before the first step. They come from a saved game.
 void CutsceneGraph::ResumeNodes()
 {
-  if (std::exchange(m_IsFirstStepDone, true))
+  if (std::exchange(m_AreNodesResumed, true))
     return;
   for (Node* node : std::vector(m_Running))
   {
@@ -332,6 +331,7 @@ void CutsceneGraph::ResumeNodes()
 
 void CutsceneGraph::StepNodes()
 {
+  ResumeNodes();
   std::vector<Node*> finished;
   {
     const VProfilingScope profiling(g_CutsceneProfiling.execEachFrame);
@@ -421,7 +421,9 @@ void CutsceneGraph::ExchangeState()
 
 void CutsceneGraph::Resume()
 {
-  m_IsFirstStepDone = false;
+  m_IsFirstStepDone = !m_Running.empty();
+  m_AreNodesResumed = false;
+  m_WereChannelsEmitted = true;  // so that the next step checks the pending nodes in any case
   if (!m_AreLinksBuilt)
     RebuildNodeLinks();
 }

@@ -41,6 +41,8 @@ public:
   void ForgetLinks() { m_AreLinksBuilt = false; }  // call this before the level's nodes are added
   void Start();                                    // makes all nodes pending
   void Resume();                                   // call this after ExchangeState has loaded the lists
+  void
+  ResumeNodes();  // starts the nodes again that were running in the saved game; the first step does so at the latest
   void StepFirstFrame();
   void StepNodes();
   void ForgetEmittedChannels();  // call this at the end of a frame's step
@@ -66,7 +68,6 @@ private:
   void ResetPath(Node* node, int32_t lastNodeId, std::vector<Node*>& visited);
   void StartPendingNodes();
   bool StepNode(Node& node, float seconds);
-  void ResumeNodes();
 
   Cutscene& m_Cutscene;
   std::vector<Node*> m_Pending;  // a node is in at most one of these three lists
@@ -74,5 +75,6 @@ private:
   std::vector<Node*> m_Finished;
   bool m_AreLinksBuilt = false;
   bool m_IsFirstStepDone = false;
+  bool m_AreNodesResumed = true;
   bool m_WereChannelsEmitted = false;  // true if a node has emitted a channel in this frame
 };

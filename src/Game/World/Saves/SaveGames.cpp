@@ -315,5 +315,7 @@ bool SaveGames::PerformPendingLoad()
   GetGameGlobals()->GetGameTimer().Restart();
   GetGameGlobals()->GetSettings().SetInt(kLastUsedSlotKey, load->slot);
   GetGameModeManager()->SwitchMode(kGameMode_Play);
+  for (const VSmartPtr<Cutscene> cutscene : GetAllCutscenes())
+    cutscene->ResumeNodes();
   return true;
 }
