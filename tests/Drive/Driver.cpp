@@ -313,9 +313,7 @@ void Driver::ReliveMoments(const VString& framesAndMoment)
 
 void Driver::ExecuteConsoleLine(const VString& line)
 {
-  if (m_Moments)
-    m_Moments->AddConsoleLine(line);
-  ExecuteCommandLine(line.AsChar());
+  ExecuteRecordedLine(line);
 }
 
 void Driver::PressControl(const VString& controlAndValue)

@@ -22,6 +22,7 @@
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Facts.h"
+#include "tests/Drive/OddPlaces.h"
 
 #include <algorithm>
 #include <cmath>
@@ -255,13 +256,6 @@ void GuardWatch::Haunt(int rounds)
   m_PhaseTime = 0.0f;
 }
 
-static void PlaceAvatar(const hkvVec3& position)
-{
-  ZoneSceneManager& zones = *ZoneSceneManager::Get();
-  zones.EnterZone(zones.FindZoneAtPosition(position));
-  VaelGame::Get()->m_Avatar->PlaceAt(position);
-}
-
 // Moves the avatar into the corner of the museum that is farthest from every guard. Ignores corners where a guard has
 // found him.
 void GuardWatch::HideAvatar()
@@ -279,7 +273,7 @@ void GuardWatch::HideAvatar()
       nearest = std::min(nearest, ai->GetContext().enemy->GetPosition().GetDistanceTo(corner));
     return nearest;
   };
-  PlaceAvatar(*std::ranges::max_element(kCorners, {}, getDistance));
+  OddPlaces::PlacePlayer(*std::ranges::max_element(kCorners, {}, getDistance));
 }
 
 static bool IsAware(const AIInstance* ai)
@@ -374,7 +368,7 @@ void GuardWatch::StepBefore(const Enemy& enemy)
       const hkvVec3 place = enemy.GetPosition() + offset;
       float length = 0.0f;
       if (SearchNavMeshPath(enemy.GetPosition(), place, 30.0f, 0, nullptr, &length, {}) && length < distance * 1.1f)
-        return PlaceAvatar(place);
+        return OddPlaces::PlacePlayer(place);
     }
 }
 

@@ -229,6 +229,7 @@ MomentRecorder::~MomentRecorder()
   SetEngineRandSource(nullptr);
   Vision::Callbacks.OnWorldDeInit.DeregisterCallback(this);
   Note("over", "");
+  g_Recorder = nullptr;
 }
 
 void MomentRecorder::OnHandleCallback(IVisCallbackDataObject_cl*)
@@ -245,6 +246,13 @@ void MomentRecorder::Note(const char* kind, const std::string& text)
 void MomentRecorder::AddConsoleLine(const VString& line)
 {
   m_File << m_Frame + 1 << " input console " << line.View() << '\n';  // the line takes effect in the next frame
+}
+
+void ExecuteRecordedLine(const VString& line)
+{
+  if (g_Recorder)
+    g_Recorder->AddConsoleLine(line);
+  ExecuteCommandLine(line.AsChar());
 }
 
 // Worker threads may draw numbers, too.
@@ -576,7 +584,8 @@ static void RemoveNewClips(const std::vector<std::string>& facts, std::vector<Mo
 {
   const auto isOfZone = [](const std::string& fact) { return fact.starts_with("zone "); };
   if (std::ranges::any_of(facts, isOfZone))
-    std::erase_if(differences, [](const auto& difference) { return difference.text.ends_with(" rounds"); });
+    std::erase_if(differences,
+                  [](const auto& difference) { return difference.text.find(" rounds, ") != std::string::npos; });
 }
 
 // Returns the differences that have no equivalent within the tolerance. Those near the end are left out, because their

@@ -65,7 +65,7 @@ public:
 
   void BeginFrame();
   void EndFrame();
-  void AddConsoleLine(const VString& line);
+  void AddConsoleLine(const VString& line);                         // before it is executed
   void OnHandleCallback(IVisCallbackDataObject_cl* data) override;  // the scene ends
 
 private:
@@ -87,6 +87,9 @@ private:
   std::unordered_map<uint64_t, MomentRecord::Draw> m_Draws;  // the last number of each drawer
   std::recursive_mutex m_Mutex;
 };
+
+// Executes a console line. If a recorder runs, it records the line.
+void ExecuteRecordedLine(const VString& line);
 
 // Plays recorded moments again, from their saves.
 class MomentPlayer

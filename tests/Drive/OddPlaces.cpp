@@ -3,9 +3,11 @@
 #include "Engine/Navigation/NavMeshResource.h"
 #include "Engine/Physics/CollisionGroups.h"
 #include "Game/AI/AIUtil.h"
+#include "Game/App/TextHelpers.h"
 #include "Game/Avatar/Avatar.h"
 #include "Game/World/VaelGame.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
+#include "tests/Drive/Moments.h"
 
 #include <algorithm>
 
@@ -47,10 +49,9 @@ hkvVec3 OddPlaces::ChooseOpenPlace()
   return VaelGame::Get()->m_Avatar->GetPosition();
 }
 
-void OddPlaces::PlacePlayer(const hkvVec3& place) const
+void OddPlaces::PlacePlayer(const hkvVec3& place)
 {
-  ZoneSceneManager::Get()->EnterZone(m_Zone);
-  VaelGame::Get()->m_Avatar->PlaceAt(place);
+  ExecuteRecordedLine(FormatString("beam %.9g %.9g %.9g", place.x, place.y, place.z));
 }
 
 bool OddPlaces::CanStandAt(const hkvVec3& place) const

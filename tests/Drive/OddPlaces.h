@@ -19,7 +19,7 @@ public:
   // Returns a place that touches something, and the direction from there to it.
   hkvVec3 ChooseObstacle(hkvVec3& direction);
   // Enters the zone as well, because the player may have run into another one since.
-  void PlacePlayer(const hkvVec3& place) const;
+  static void PlacePlayer(const hkvVec3& place);
   float ChooseBetween(float low, float high) { return std::uniform_real_distribution(low, high)(m_Random); }
 
   bool CanStandAt(const hkvVec3& place) const;

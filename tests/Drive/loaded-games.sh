@@ -4,8 +4,8 @@
 #   loaded-games.sh DRIVE [INTERVAL FRAMES SCRIPT...]
 # DRIVE is the VaelDrive program. Each loaded game continues for FRAMES. This tests thousands of moments:
 #   nice tests/Drive/loaded-games.sh build/release/VaelDrive 15 1200 tests/Drive/{play,museum}-*.drive
-# Only controls and console lines are played again. Differences after the driver has moved somebody itself (leaps,
-# guards_haunt), after drive_guard or after drive_set come from that, and not from the load.
+# Only controls, console lines and the places where the driver puts Ilan are played again. Differences after the driver has
+# moved a guard itself, after drive_guard or after drive_set come from that, and not from the load.
 set -euo pipefail
 drive=$1
 interval=${2:-200}
