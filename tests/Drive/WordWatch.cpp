@@ -81,8 +81,7 @@ void WordWatch::FollowLesson(float seconds)
   }
   if (!m_LessonId.IsEmpty())
   {
-    float& longest = m_Lessons[m_LessonId];
-    longest = std::max(longest, m_LessonSeconds);
+    m_Lessons[m_LessonId] += m_LessonSeconds;
     if (m_IsTelling)
       ConsolePrint("read for %.1f of %.1f s: %s", m_LessonSeconds, GetReadingTime(m_LessonId), m_LessonId.AsChar());
   }
@@ -150,18 +149,19 @@ void WordWatch::CompareLines(const Line& first, const Line& second, float second
 
 void WordWatch::Report() const
 {
-  constexpr float kTolerance = 0.5f;  // seconds
+  constexpr float kTolerance = 0.5f;   // seconds
+  constexpr float kLongEnough = 4.0f;  // seconds after which a lesson that is cut short doesn't come again
   static constexpr std::string_view kTrueForAWhile[] = {"infotext_dark",  "infotext_leap",   "infotext_fuse",
                                                         "infotext_cover", "infotext_porter", "infotext_lamplighter"};
   const auto isMeant = [](const VString& id) {
     return std::ranges::any_of(kTrueForAWhile, [&](std::string_view start) { return id.View().starts_with(start); });
   };
   int unread = 0;
-  for (const auto& [id, longest] : m_Lessons)
-    if (longest < GetReadingTime(id) - kTolerance && !isMeant(id))
+  for (const auto& [id, seconds] : m_Lessons)
+    if (seconds < std::min(GetReadingTime(id), kLongEnough) - kTolerance && !isMeant(id))
     {
       ++unread;
-      ConsolePrint("gone after %.1f s, before anybody can read it: %s", longest, id.AsChar());
+      ConsolePrint("gone after %.1f s, before anybody can read it: %s", seconds, id.AsChar());
     }
   ConsolePrint("%d lessons, %d of them unread, %d lines over others", static_cast<int>(m_Lessons.size()), unread,
                m_OverlapCount);

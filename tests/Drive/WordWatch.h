@@ -34,7 +34,7 @@ private:
 
   bool m_IsOn = false;
   bool m_IsTelling = false;
-  std::map<VString, float> m_Lessons;  // the longest time in seconds for which each text was on the screen
+  std::map<VString, float> m_Lessons;  // seconds for which each text was on the screen, in all
   VString m_LessonId;                  // text ID of the lesson on the screen; "" if there is none
   float m_LessonSeconds = 0.0f;
   std::map<const void*, Line> m_Lines;                      // that are being spoken, by the node or the guard
