@@ -306,7 +306,8 @@ void Cutscene::StartByItself()
 
 bool Cutscene::HasStartLoadingScreenFadeNode() const
 {
-  return !m_HasPlayed && m_Graph.HasNodeOfClass("StartLoadingScreenFadeNode");
+  constexpr const char* kClass = "StartLoadingScreenFadeNode";
+  return IsRunning() ? m_Graph.HasPendingNodeOfClass(kClass) : !m_HasPlayed && m_Graph.HasNodeOfClass(kClass);
 }
 
 // Condition flags

@@ -32,10 +32,19 @@ Node* CutsceneGraph::FindNode(int32_t nodeId) const
   return nodeId == -1 || found == nodes.end() ? nullptr : *found;
 }
 
+static bool ContainsClass(const std::vector<Node*>& nodes, std::string_view className)
+{
+  return std::ranges::any_of(nodes, [&](const Node* node) { return node->GetTypeId()->GetClassName() == className; });
+}
+
 bool CutsceneGraph::HasNodeOfClass(std::string_view className) const
 {
-  return std::ranges::any_of(GetNodes(),
-                             [&](const Node* node) { return node->GetTypeId()->GetClassName() == className; });
+  return ContainsClass(GetNodes(), className);
+}
+
+bool CutsceneGraph::HasPendingNodeOfClass(std::string_view className) const
+{
+  return ContainsClass(m_Pending, className);
 }
 
 // Links

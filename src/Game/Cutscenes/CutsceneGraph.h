@@ -22,6 +22,7 @@ public:
   std::vector<Node*> GetNodes() const;  // in the order of the level's file
   Node* FindNode(int32_t nodeId) const;
   bool HasNodeOfClass(std::string_view className) const;
+  bool HasPendingNodeOfClass(std::string_view className) const;
   std::vector<Node*> CollectLinkedNodes(const VString& linkText) const;  // the text is like "3,5:yes"
   const std::vector<Node*>& GetPendingNodes() const { return m_Pending; }
   const std::vector<Node*>& GetRunningNodes() const { return m_Running; }
