@@ -28,7 +28,7 @@ constexpr VColorRef kKeyCapTextColor(240, 232, 212);
 constexpr const char* kGroundTexture = "text_ground";
 constexpr float kGroundSlice = 31.0f;           // pixels
 constexpr hkvVec2 kGroundMargin(26.0f, 16.0f);  // units beside and above the text
-constexpr VColorRef kGroundColor(4, 6, 14, 140);
+constexpr VColorRef kGroundColor(4, 6, 14, 190);
 
 constexpr VColorRef kOutlineColor(4, 6, 14, 158);
 constexpr hkvVec2 kOutlineOffsets[] = {{-1.0f, -1.0f}, {1.0f, -1.0f}, {-1.0f, 1.0f}, {1.0f, 1.0f}, {0.0f, 1.6f}};
