@@ -10,6 +10,7 @@
 #include "Game/Avatar/Skills/SkillObjects.h"
 #include "Game/Console/DebugShapes/DebugPrimitiveManager.h"
 #include "Game/Effects/Visions/VampireVision.h"
+#include "Game/World/Saves/SaveStream.h"
 
 #include <algorithm>
 
@@ -126,7 +127,19 @@ void VampiricRegenerationSkill::Activate(VisBaseEntity_cl* /*target*/)
   const float seconds = std::max(GetValue("duration"), kAtOnce);
   m_Avatar.m_Health.StartVampiricRegeneration(seconds);
   PlaySoundEvent(seconds < 1.0f ? "vael/sfx/character/heal_instant" : "vael/sfx/character/heal_5sec");
+  ShowHealing();
+}
+
+void VampiricRegenerationSkill::ShowHealing()
+{
   m_Effect = StartEffectOnAvatar(m_EffectFile, m_Avatar, m_Avatar.GetPosition(), m_Avatar.GetOrientation());
+}
+
+void VampiricRegenerationSkill::Update(float seconds)
+{
+  Skill::Update(seconds);
+  if (!m_Effect && m_Avatar.m_Health.m_fRegenerationTimeLeft > 0.0f)  // the healing goes on after a load
+    ShowHealing();
 }
 
 void VampiricRegenerationSkill::End()
@@ -197,6 +210,11 @@ void ShadowLureSkill::PlaceLure()
       m_LurePoint = nearest.position;
   EmitAIStimulusWithRadius(kAIStimulus_Lure, &m_Avatar, m_LurePoint + kEarHeight, GetValue("noise"));
   m_fLureTimeLeft = GetValue("duration");
+  ShowLure();
+}
+
+void ShadowLureSkill::ShowLure()
+{
   StopSkillSound(m_Sound);
   m_Sound = PlaySoundEvent(m_LurePoint, "vael/sfx/character/shadowplay");
   m_Effect = StartEffectAt(m_EffectFile, m_LurePoint);  // an earlier effect is not stopped
@@ -212,6 +230,15 @@ void ShadowLureSkill::Update(float seconds)
   m_fLureTimeLeft -= seconds;
   if (m_fLureTimeLeft <= 0.0f)
     RemoveLure();
+}
+
+void ShadowLureSkill::ExchangeState()
+{
+  Skill::ExchangeState();
+  SaveGameExchangeVec3(m_LurePoint);
+  SaveGameExchangeFloat(m_fLureTimeLeft);
+  if (!GetSaveStream()->IsWriting() && m_fLureTimeLeft > 0.0f)
+    ShowLure();
 }
 
 void ShadowLureSkill::RemoveLure()

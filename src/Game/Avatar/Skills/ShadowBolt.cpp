@@ -90,5 +90,6 @@ void ShadowBoltSkill::Activate(VisBaseEntity_cl* target)
   const auto bolt = VaelGame::Get()->SpawnEntity("ShadowBolt", "", m_Avatar.GetPosition() + kBoltHeight);
   if (auto* shadowBolt = VCast<ShadowBolt>(bolt.Get()))
     shadowBolt->m_TargetLink = VCast<Enemy>(target);
+  m_Bolt = bolt.Get();
   PlayCastClip(m_Avatar, "pla_rangecombat", target ? target->GetPosition() : hkvVec3::Unset());
 }

@@ -128,10 +128,17 @@ void Skill::Stop()
 
 void Skill::ExchangeState()
 {
-  SaveGameExchangeFloat(m_fCooldownLeft);
+  float cooldownLeft = IsUnderWay() ? 0.0f : m_fCooldownLeft;
   float timeLeft = m_bActive && OutlastsLoading() ? m_fTimeLeft : 0.0f;
+  int32_t refund = IsUnderWay() ? m_iCost : 0;  // blood points
+  SaveGameExchangeFloat(cooldownLeft);
   SaveGameExchangeFloat(timeLeft);
-  if (GetSaveStream()->IsWriting() || timeLeft <= 0.0f)
+  SaveGameExchangeInt(refund);
+  if (GetSaveStream()->IsWriting())
+    return;
+  m_fCooldownLeft = cooldownLeft;
+  m_Avatar.m_Blood.BloodPoints += refund;
+  if (timeLeft <= 0.0f)
     return;
   Activate(nullptr);
   m_fTimeLeft = timeLeft;

@@ -25,7 +25,7 @@ public:
   void Stop();                         // no effect if the skill can't be cancelled
   virtual void End() {}                // releases what the skill holds; may be called while the skill is not active
   virtual void Update(float seconds);  // called in every frame
-  void ExchangeState();                // reads or writes the current save stream
+  virtual void ExchangeState();        // reads or writes the current save stream
   virtual void SetValue(const VString& name, float value);  // ignores the values of other skills
 
   virtual bool IsAvailable() const;
@@ -57,6 +57,8 @@ protected:
   virtual void Activate(VisBaseEntity_cl* target) = 0;
   // If true, loading a game activates the skill again for its remaining time.
   virtual bool OutlastsLoading() const { return false; }
+  // True if the player has paid for the skill, but a load would end it before it has an effect.
+  virtual bool IsUnderWay() const { return m_bActive && !OutlastsLoading(); }
 
   SkillManager& m_Manager;
   Avatar& m_Avatar;

@@ -36,6 +36,10 @@ public:
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
+  bool IsUnderWay() const override { return m_Bolt.Get() != nullptr; }
+
+private:
+  VWeakPtr<VisBaseEntity_cl> m_Bolt;  // null once it has hit
 };
 
 class ConfuseSkill : public TargetedSkill
@@ -154,12 +158,14 @@ public:
   bool TryActivate(VisBaseEntity_cl* target) override;  // refuses a lure that no guard would follow
   void End() override;
   void Update(float seconds) override;
+  void ExchangeState() override;
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
 
 private:
   void PlaceLure();
+  void ShowLure();
   void RemoveLure();
 
   CastGesture m_Gesture{*this, m_Avatar};
@@ -194,11 +200,14 @@ public:
   bool IsAvailable() const override;
   bool IsUsableNow() const override;
   void End() override;
+  void Update(float seconds) override;
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
 
 private:
+  void ShowHealing();
+
   VSmartPtr<VisParticleEffectFile_cl> m_EffectFile;
   VSmartPtr<VisParticleEffect_cl> m_Effect;
 };

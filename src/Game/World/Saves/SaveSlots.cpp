@@ -68,9 +68,9 @@ VString GetReasonTextId(SaveSlotState state)
 // Increment the version whenever the saved data of any class changes. Files from the oldest version on are read: what
 // an object's record lacks is 0 or empty, and an object without a record stays as it is in the scene. If that is not
 // good enough for a change, raise the oldest version, too.
-static constexpr uint32_t kVersion = 20;
-static constexpr uint32_t kOldestVersion = 20;
-const uint32_t g_SaveLayout = 0x99255173;  // SaveLayoutTest fails when the data changes, and tells the new value
+static constexpr uint32_t kVersion = 21;
+static constexpr uint32_t kOldestVersion = 21;
+const uint32_t g_SaveLayout = 0x39596fcf;  // SaveLayoutTest fails when the data changes, and tells the new value
 
 namespace
 {
