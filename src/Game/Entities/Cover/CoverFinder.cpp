@@ -221,7 +221,7 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
 constexpr float kShortestLeap = 120.0f;  // what is nearer to the avatar is no goal
 
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
-// behind him, or nowhere if there is only the sky. Returns false if there is no enemy.
+// behind him, or nowhere if there is only the sky. Returns false if there is no enemy within reach.
 bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
@@ -232,7 +232,8 @@ bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
   for (const Enemy& enemy : EnemyRange())
   {
     const float distance = Flatten(enemy.GetPosition() - camera.GetPosition()).GetLength();
-    if (distance < avatarDistance + kShortestLeap || distance > nearestDistance)
+    if (distance < avatarDistance + kShortestLeap || distance > nearestDistance ||
+        enemy.GetPosition().GetDistanceTo(avatar.GetPosition()) > m_Range)
       continue;
     if (const std::optional<hkvVec3> point = FindPointInView(enemy, camera))
     {

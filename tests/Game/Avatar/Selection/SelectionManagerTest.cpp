@@ -243,6 +243,7 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
 
   lookAt({600, 200, 0});
   scenery.AddSolidBox({420, 100, 0}, {480, 200, 40});  // on the way, but he leaps across
+  Spawn<Enemy>({1140, 380, 0});
   const hkvVec3 farPoint(1500, 500, 150);
   mark = lookAt(farPoint);
   ASSERT_TRUE(mark) << "beyond reach";
