@@ -198,16 +198,21 @@ float CameraManager::ChooseTargetOpacity(const VisBaseEntity_cl& target, float b
   return before > wanted ? std::max(before - kRate * seconds, wanted) : std::min(before + kRate * seconds, wanted);
 }
 
+// A leap also fades the target out and in. The lower opacity counts.
 void CameraManager::FadeTarget(float seconds)
 {
   auto* target = VCast<VisBaseEntity_cl>(MovesMainCamera() && GetMainCamera() ? m_CurrentMode->GetTarget() : nullptr);
-  const float before = target && m_FadedTarget.Get() == target ? target->GetOpacity() : 1.0f;
-  const float opacity = target ? ChooseTargetOpacity(*target, before, seconds) : 1.0f;
-  if (m_FadedTarget && (m_FadedTarget.Get() != target || opacity == 1.0f))
-    m_FadedTarget->SetOpacity(1.0f);
-  m_FadedTarget = opacity < 1.0f ? target : nullptr;
-  if (m_FadedTarget)
-    m_FadedTarget->SetOpacity(opacity);
+  if (m_FadedTarget.entity.Get() != target)
+  {
+    if (m_FadedTarget.entity && m_FadedTarget.opacity < 1.0f)
+      m_FadedTarget.entity->SetOpacity(1.0f);
+    m_FadedTarget = {target};
+  }
+  if (!target)
+    return;
+  const float others = target->GetOpacity() == m_FadedTarget.opacity ? 1.0f : target->GetOpacity();
+  m_FadedTarget.opacity = ChooseTargetOpacity(*target, m_FadedTarget.opacity, seconds);
+  target->SetOpacity(std::min(m_FadedTarget.opacity, others));
 }
 
 // Returns the guard who holds the weapon, because both fade together, or else the object itself.

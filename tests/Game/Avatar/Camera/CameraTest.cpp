@@ -6,6 +6,7 @@
 #include "Game/Avatar/Camera/OrbitCameraMode.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Entities/VaelDoor.h"
+#include "Game/World/JobList.h"
 #include "tests/Support/GuardTest.h"
 #include "tests/Support/PhysicsScenery.h"
 
@@ -394,6 +395,22 @@ TEST_F(CameraTest, TheTargetFadesWhileHeHidesWhatThePlayerAimsAt)
   GetManager().m_ZoomFieldOfView = 0.0f;
   RunSeconds(1.0f);
   EXPECT_EQ(m_Target->GetOpacity(), 1.0f);
+}
+
+// He may land with his back to a wall. Then the camera is so close to him that he would fill the picture.
+TEST_F(CameraTest, TheTargetStaysGoneBeforeANearCameraWhileALeapFadesHimIn)
+{
+  PhysicsScenery scenery;
+  scenery.AddFloor();
+  scenery.AddSolidBox({-1000, -1000, 0}, {-29, 1000, 400});
+  RunSeconds(2.0f);
+  EXPECT_EQ(m_Target->GetOpacity(), 0.0f);
+  GetGame().GetJobs().AddJob(new EntityFadeJob(m_Target, 0.5f, false));
+  for (int i = 0; i < 40; ++i)
+  {
+    RunFrames();
+    EXPECT_EQ(m_Target->GetOpacity(), 0.0f) << i;
+  }
 }
 
 static constexpr const char* kHostile =
