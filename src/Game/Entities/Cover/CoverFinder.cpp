@@ -258,15 +258,14 @@ bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
 void CoverFinder::AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kStep = 50.0f;
+  constexpr hkvVec3 kDown(0.0f, 0.0f, -700.0f);  // from a balcony, too
   const hkvVec3 way = m_MiddleHit - camera.GetPosition();
   const hkvVec3 direction = way.GetNormalized();
   const float avatarDistance = (avatar.GetPosition() - camera.GetPosition()).Dot(direction);
   for (float distance = way.GetLength() - kStep; distance > avatarDistance + kShortestLeap; distance -= kStep)
   {
     const hkvVec3 point = camera.GetPosition() + direction * distance;
-    const std::optional<VisPhysicsHit_t> ground =
-        CastCoverRay(point, point - hkvVec3(0.0f, 0.0f, MaxGroundRayDistance));
-    if (ground)
+    if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(point, point + kDown))
       m_GroundHits.push_back(ground->point);
   }
 }
