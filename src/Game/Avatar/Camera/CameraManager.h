@@ -203,9 +203,9 @@ private:
     float opacity = 1.0f;  // the value that the camera manager has chosen last
   };
   Obstacle m_FadedTarget;
-  bool m_IsTargetGone = false;     // the picture would show the inside of the target, or hardly more than its head
-  float m_SecondsHidden = 0.0f;    // time for which the target has stood before what the player can use
-  float m_VigilantSeconds = 0.0f;  // time for which the target stays transparent, because it hid an opponent
+  bool m_IsTargetGone = false;        // the picture would show the inside of the target, or hardly more than its head
+  float m_SecondsHidden = 0.0f;       // time for which the target has stood before what the player can use
+  float m_VigilantSeconds = 0.0f;     // time for which the target stays transparent, because it hid an opponent
   std::vector<Obstacle> m_Obstacles;  // objects that are not fully opaque
   float m_SecondsUntilObstacleSearch = 0.0f;
   float m_LastFrameTime = 0.0f;  // characters move by the duration of the previous frame, so the camera does, too
