@@ -84,6 +84,11 @@ ShadowBoltSkill::ShadowBoltSkill(SkillManager& manager) : TargetedSkill(manager,
   m_ActionTypes = UsableActionType::ShadowBolt;
 }
 
+bool ShadowBoltSkill::IsUnderWay() const
+{
+  return m_Bolt.Get() != nullptr;
+}
+
 void ShadowBoltSkill::Activate(VisBaseEntity_cl* target)
 {
   PlaySoundEvent("vael/sfx/character/shadowbolt");

@@ -36,7 +36,7 @@ public:
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
-  bool IsUnderWay() const override { return m_Bolt.Get() != nullptr; }
+  bool IsUnderWay() const override;
 
 private:
   VWeakPtr<VisBaseEntity_cl> m_Bolt;  // null once it has hit
