@@ -42,8 +42,7 @@ public:
   void ForgetLinks() { m_AreLinksBuilt = false; }  // call this before the level's nodes are added
   void Start();                                    // makes all nodes pending
   void Resume();                                   // call this after ExchangeState has loaded the lists
-  void
-  ResumeNodes();  // starts the nodes again that were running in the saved game; the first step does so at the latest
+  void ResumeNodes();  // starts the nodes of a saved game again; the first step does so at the latest
   void StepFirstFrame();
   void StepNodes();
   void ForgetEmittedChannels();  // call this at the end of a frame's step
