@@ -161,8 +161,7 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   m_Candidates.clear();
   m_GroundHits.clear();
   const VisContextCamera_cl& camera = *GetMainCamera();
-  ScatterRays(camera.GetPosition(), camera.GetDirection(),
-              m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
+  ScatterRays(avatar, camera);
   if (!m_IsAiming || !AddGroundAroundEnemy(avatar, camera))
     AddGroundOnWay(avatar, camera);
   FilterByGround();
@@ -177,6 +176,8 @@ void CoverFinder::SearchInView(const Avatar& avatar)
   m_MainTarget = ChooseMainTarget();
 }
 
+constexpr float kShortestLeap = 120.0f;  // what is nearer to the avatar is no goal
+
 // Returns the number of grid steps to the next wall.
 static int CountFreeSteps(const hkvVec3& start, const hkvVec3& step, int count)
 {
@@ -184,22 +185,33 @@ static int CountFreeSteps(const hkvVec3& start, const hkvVec3& step, int count)
   return hit ? static_cast<int>(hit->fraction * static_cast<float>(count)) : count;
 }
 
-void CoverFinder::ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength)
+// The player looks past what is at arm's length, such as a doorpost: of the rays that find a goal, the one nearest to
+// the crosshair tells where he looks.
+void CoverFinder::ScatterRays(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
-  const hkvVec3 start = camera + direction;
-  const hkvVec3 end = start + direction * rayLength;
+  constexpr int kNoGoal = 1000;  // puts a ray behind all others
+  const hkvVec3& direction = camera.GetDirection();
+  const hkvVec3 start = camera.GetPosition() + direction;
+  const hkvVec3 end = start + direction * (m_Range + camera.GetPosition().GetDistanceTo(avatar.GetPosition()));
   const hkvVec3 side = hkvVec3(direction.y, -direction.x, 0.0f).GetNormalized() * ScatterWidth;
   const hkvVec3 up(0.0f, 0.0f, ScatterHeight);
   const int right = CountFreeSteps(start, side, ScatterHorizontal);
   const int left = CountFreeSteps(start, -side, ScatterHorizontal);
   const int above = CountFreeSteps(start, up, ScatterVertical);
   const int below = CountFreeSteps(start, -up, ScatterVertical);
+  int leastAside = std::numeric_limits<int>::max();
   for (int i = -left; i <= right; ++i)
   {
     for (int j = -below; j <= above; ++j)
     {
       const hkvVec3 offset = side * static_cast<float>(i) + up * static_cast<float>(j);
-      CastWallRay(UseParallelWallRays ? start + offset : start, end + offset, i == 0 && j == 0);
+      const hkvVec3 seen = CastWallRay(UseParallelWallRays ? start + offset : start, end + offset);
+      const bool isGoal = (seen - avatar.GetPosition()).Dot(direction) > kShortestLeap || IsFreeGround(seen);
+      const int aside = i * i + j * j + (isGoal ? 0 : kNoGoal);
+      if (aside >= leastAside)
+        continue;
+      leastAside = aside;
+      m_MiddleHit = seen;
     }
   }
 }
@@ -217,8 +229,6 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
   const bool isOnBody = Flatten(offset).GetLength() < kHalfWidth && offset.z > 0.0f && offset.z < kHeight;
   return isOnBody && !CastCoverRay(camera.GetPosition(), point) ? std::optional(point) : std::nullopt;
 }
-
-constexpr float kShortestLeap = 120.0f;  // what is nearer to the avatar is no goal
 
 // The rays pass through people. A player who looks at an enemy wants to leap to him, though, and not to a wall far
 // behind him, or nowhere if there is only the sky. Returns false if there is no enemy within reach.
@@ -295,13 +305,16 @@ void CoverFinder::ChooseCoverTarget()
   }
 }
 
+bool CoverFinder::IsFreeGround(const hkvVec3& point) const
+{
+  return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
+}
+
 // Chooses the free ground nearest to the middle of the picture.
 void CoverFinder::ChoosePositionTarget()
 {
   std::ranges::stable_sort(m_GroundHits, {}, [this](const hkvVec3& point) { return point.GetDistanceTo(m_MiddleHit); });
-  const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) {
-    return TestCapsule(point + hkvVec3(0.0f, 0.0f, OverlapGroundOffsetNormal)) == 0 && IsInsideAllowedArea(point);
-  });
+  const auto place = std::ranges::find_if(m_GroundHits, [this](const hkvVec3& point) { return IsFreeGround(point); });
   m_PositionTarget = {};
   m_PositionTarget.kind = CoverKind::Position;
   m_PositionTarget.isValid = place != m_GroundHits.end();

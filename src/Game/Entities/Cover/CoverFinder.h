@@ -80,11 +80,12 @@ private:
 
   // Searches in the player's view, and near the avatar
   void SearchInView(const Avatar& avatar);
-  void ScatterRays(const hkvVec3& camera, const hkvVec3& direction, float rayLength);
-  void CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle = false);
+  void ScatterRays(const Avatar& avatar, const VisContextCamera_cl& camera);
+  hkvVec3 CastWallRay(const hkvVec3& start, const hkvVec3& end);  // returns where the ray ends
   bool AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera);
   void AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera);
   bool IsStillVisible(const CoverCandidate& last) const;
+  bool IsFreeGround(const hkvVec3& point) const;
   void ChooseCoverTarget();
   void ChoosePositionTarget();
   const CoverCandidate& ChooseMainTarget() const;

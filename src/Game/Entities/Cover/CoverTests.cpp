@@ -74,28 +74,27 @@ CoverCandidate CoverFinder::MakeCandidate(const VisPhysicsHit_t& wall) const
   return candidate;
 }
 
-void CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end, bool isMiddle)
+hkvVec3 CoverFinder::CastWallRay(const hkvVec3& start, const hkvVec3& end)
 {
   const VProfilingScope profiling(m_FirstProfilingElement + kCoverProfiling_WallRay);
   const std::optional<VisPhysicsHit_t> hit = CastCoverRay(start, end);
-  if (isMiddle)
-    m_MiddleHit = hit ? hit->point : end;
   if (!hit)
-    return;
+    return end;
   // Blockers without the flag Coverable; those of the next group also block sight.
   constexpr int kFirstUncoverableGroup = kCollisionGroup_FirstBlocker + 2;
   if (hit->group == kFirstUncoverableGroup || hit->group == kFirstUncoverableGroup + 1)
-    return;
+    return hit->point;
   if (hit->normal.z > MaxWallRayNormalAberration)
     m_GroundHits.push_back(hit->point);
   if (!IsWall(hit->normal))
-    return;
+    return hit->point;
   const CoverCandidate candidate = MakeCandidate(*hit);
   const bool isUnique = std::ranges::none_of(m_Candidates, [&](const CoverCandidate& other) {
     return Flatten(other.coverPoint - candidate.coverPoint).GetLengthSquared() <= UniqueRayMinDistanceSquared;
   });
   if (isUnique)
     m_Candidates.push_back(candidate);
+  return hit->point;
 }
 
 // Filters

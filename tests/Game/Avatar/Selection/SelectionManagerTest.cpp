@@ -250,7 +250,12 @@ TEST_F(SelectionManagerTest, ALeapsMarkFollowsTheViewAndStaysWhileItIsInThePictu
   EXPECT_GT(mark->target.GetLength(), 700.0f) << "as far as he can";
   EXPECT_LT(Flatten(mark->target).GetAngleBetween(Flatten(farPoint)), 3.0f);
   EXPECT_FALSE(lookAt({1500, 500, 3000})) << "the last mark is below the picture";
-  EXPECT_TRUE(lookAt(farPoint));
+  const hkvVec3 eye = VisRenderContext_cl::GetMainContext()->GetCamera()->GetPosition();
+  const hkvVec3 post = eye + (farPoint - eye) * ((80.0f - eye.x) / (farPoint.x - eye.x));
+  scenery.AddSolidBox(post - hkvVec3(5, 5, 100), post + hkvVec3(5, 5, 100));
+  mark = lookAt(farPoint);
+  ASSERT_TRUE(mark) << "past a post at arm's length";
+  EXPECT_GT(mark->target.GetLength(), 500.0f);
   Press("CT_MOUSE_RIGHT_BUTTON", false);
 }
 
