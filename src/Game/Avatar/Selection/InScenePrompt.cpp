@@ -94,7 +94,8 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
 {
   constexpr hkvVec2 kPin(10.0f, 30.0f);
   constexpr hkvVec2 kMultiRowPin(10.0f, 160.0f);
-  constexpr float kMargin = 40.0f;  // above and below the prompt
+  constexpr float kTopMargin = 130.0f;  // the player's blood, the alarm and notices are there
+  constexpr float kBottomMargin = 40.0f;
   VDialog* dialog = m_Context ? m_Context->GetFirstOpenDialog() : nullptr;
   if (!dialog)
     return;
@@ -102,8 +103,8 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
   const hkvVec2 scale = m_Context->GetScale();
   const hkvVec2 size(dialog->GetSize().x * scale.x, dialog->GetSize().y * scale.y);
   const hkvVec2 picture = GetPictureSize();
-  const float top = (kMargin - m_EmptyHeight) * scale.y;
-  const float bottom = std::max(picture.y - size.y - kMargin * scale.y, top);
+  const float top = (kTopMargin - m_EmptyHeight) * scale.y;
+  const float bottom = std::max(picture.y - size.y - kBottomMargin * scale.y, top);
   m_Context->SetScreenAnchor({std::clamp(screenX - pin.x * scale.x, 0.0f, std::max(picture.x - size.x, 0.0f)),
                               std::clamp(screenY - pin.y * scale.y, top, bottom), depth});
   dialog->SetOpacity(alpha);
