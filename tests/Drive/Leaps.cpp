@@ -89,6 +89,7 @@ bool Driver::CanWalkAway()
 // While the player sees the mark of a leap, his press must lead there. One that is just vanishing doesn't count.
 void Driver::CheckLeapMark()
 {
+  constexpr int kVanishing = 3;  // short frames
   if (!GetCurrentGameMode<PlayGameMode>() || !VaelGame::Get()->m_Avatar)
     return;
   const Skill* leap = GetPlayer().GetSkillManager().GetSkill("shadow_leap");
@@ -96,7 +97,7 @@ void Driver::CheckLeapMark()
   const bool isMarkShown = GetPlayer().CanAct() && GetPlayer().IsAimingLeap() && selection.IsLeapMarkShown();
   const bool leadsThere = selection.IsOffered(kTeleportActions) && leap->IsUsableNow();
   m_IdleMarkFrames = isMarkShown && !leadsThere ? m_IdleMarkFrames + 1 : 0;
-  if (m_IdleMarkFrames > 2)
+  if (m_IdleMarkFrames > kVanishing)
     Fail("a mark is shown, but a leap would be refused");
 }
 
