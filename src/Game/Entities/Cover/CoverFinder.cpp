@@ -264,18 +264,20 @@ bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCam
 }
 
 // Adds the ground between the avatar and what the player looks at. That may be out of reach, or something may stand
-// where he would land; then he leaps towards it, as far as he can.
+// where he would land; then he leaps towards it, as far as he can. The player must see the place.
 void CoverFinder::AddGroundOnWay(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kStep = 50.0f;
   constexpr hkvVec3 kDown(0.0f, 0.0f, -700.0f);  // from a balcony, too
+  constexpr hkvVec3 kChest(0.0f, 0.0f, 100.0f);
   const hkvVec3 way = m_MiddleHit - camera.GetPosition();
   const hkvVec3 direction = way.GetNormalized();
   const float avatarDistance = (avatar.GetPosition() - camera.GetPosition()).Dot(direction);
   for (float distance = way.GetLength() - kStep; distance > avatarDistance + kShortestLeap; distance -= kStep)
   {
     const hkvVec3 point = camera.GetPosition() + direction * distance;
-    if (const std::optional<VisPhysicsHit_t> ground = CastCoverRay(point, point + kDown))
+    const std::optional<VisPhysicsHit_t> ground = CastCoverRay(point, point + kDown);
+    if (ground && !CastCoverRay(camera.GetPosition(), ground->point + kChest))
       m_GroundHits.push_back(ground->point);
   }
 }
