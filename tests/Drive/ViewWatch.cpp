@@ -237,6 +237,17 @@ static float GetNearRadius()
   return near * std::sqrt(1.0f + half.x * half.x + half.y * half.y);
 }
 
+// Returns whether the way crosses a surface. A way round a corner may clip its edge.
+static bool CrossesSurface(const NxScene& physics, const hkvVec3& start, const hkvVec3& end)
+{
+  constexpr float kEdge = 5.0f, kSameFace = 0.9f;
+  const auto there = physics.raycastClosestShape(start, end, {.mask = kCollisionMask_Camera});
+  const auto back = physics.raycastClosestShape(end, start, {.mask = kCollisionMask_Camera});
+  const bool isEdge =
+      there && back && there->point.GetDistanceTo(back->point) < kEdge && there->normal.Dot(back->normal) < kSameFace;
+  return there && !isEdge;
+}
+
 // Collision meshes are hollow, so whoever is in one touches nothing. But he has passed its surface. A leap may lead
 // through a wall: then the camera is drawn up to Ilan, and passes through it with him.
 void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
@@ -248,8 +259,7 @@ void ViewWatch::JudgePlace(const Avatar& avatar, float seconds)
   const hkvVec3 before = std::exchange(m_LastEye, eye);
   const float step = before.IsValid() ? eye.GetDistanceTo(before) : 0.0f;
   const bool isCut = step > kFastestStep * seconds;
-  const bool hasPassed =
-      step > 0.0f && !isCut && physics.raycastClosestShape(before, eye, {.mask = kCollisionMask_Camera});
+  const bool hasPassed = step > 0.0f && !isCut && CrossesSurface(physics, before, eye);
   const bool touches = physics.overlapSphereShapes({eye, GetNearRadius()}, {.mask = kCollisionMask_Camera}) > 0;
   const bool fliesWithHim = avatar.IsTeleporting() && Flatten(eye - avatar.GetPosition()).GetLength() < kWithHim;
   Note(Fault::InSolid, (hasPassed || touches) && !fliesWithHim);
