@@ -19,6 +19,7 @@
 #include "Game/World/ProgramCallbacks.h"
 #include "Game/World/References/ObjectReference.h"
 #include "Game/World/VaelGame.h"
+#include "Game/World/Zones/ZoneResource.h"
 #include "Game/World/Zones/ZoneSceneManager.h"
 #include "tests/Drive/DriveConsole.h"
 #include "tests/Drive/Facts.h"
@@ -169,14 +170,17 @@ void GuardWatch::Follow(const AIInstance& ai, float seconds)
   ConsolePrint("stuck: %s", DescribeGuard(ai).AsChar());
 }
 
-// Guards have no gravity. Whom a leap has left on the edge of something would stay in the air.
+// Guards have no gravity. Whom a leap has left on the edge of something would stay in the air. A zone that is still
+// being loaded has no floor yet.
 void GuardWatch::CheckGround(const AIInstance& ai, float seconds)
 {
   constexpr float kLongestLeap = 2.0f;
   constexpr hkvVec3 kStepHeight(0, 0, 26);
   const Enemy& enemy = *ai.GetContext().enemy;
   float& time = m_TimesInAir[ai.GetContext().number];
-  if (!IsThinking(&ai) || enemy.FindGroundBelow(enemy.GetPosition() + kStepHeight, kStepHeight * -2.0f))
+  const ZoneResource* zone = ZoneSceneManager::Get()->FindZoneAtPosition(enemy.GetPosition());
+  const bool hasFloor = zone && zone->IsFullyLoaded();
+  if (!IsThinking(&ai) || !hasFloor || enemy.FindGroundBelow(enemy.GetPosition() + kStepHeight, kStepHeight * -2.0f))
   {
     time = 0.0f;
     return;
