@@ -131,7 +131,7 @@ void VaelGame::Update()
   m_ListenerHoldTime = std::max(0.0f, m_ListenerHoldTime - realSeconds);
   m_CinematicDialog.holdTime = std::max(0.0f, m_CinematicDialog.holdTime - realSeconds);
   GrannyFileCache::UpdatePendingJobs();
-  m_Jobs->Step(seconds);  // before the camera, which fades those again who would fill the picture
+  m_Jobs->Step(seconds);  // fades characters, so it runs before the camera, which may hide them
   m_CameraManager->Update(Vision::GetTimer()->GetUnslowedTimeDifference());
   FollowFreeCamera();
   m_Events->Dispatch();

@@ -202,7 +202,7 @@ private:
     VWeakPtr<VisBaseEntity_cl> entity;
     float opacity = 1.0f;  // the value that the camera manager has chosen last
   };
-  Obstacle m_FadedTarget;
+  Obstacle m_FadedTarget;             // the camera's own target, and the opacity that it should have at this distance
   bool m_IsTargetGone = false;        // the picture would show the inside of the target, or hardly more than its head
   float m_SecondsHidden = 0.0f;       // time for which the target has stood before what the player can use
   float m_VigilantSeconds = 0.0f;     // time for which the target stays transparent, because it hid an opponent
