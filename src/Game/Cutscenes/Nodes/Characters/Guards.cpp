@@ -82,7 +82,7 @@ public:
     if (m_ZoneName == kCurrentZone)
       m_ZoneName = GetNameOfZone(ZoneSceneManager::Get()->GetCurrentZone());
     const AIZone* zone = FindActiveAIZone(m_ZoneName);
-    return m_IsReached = !zone || IsReached(zone->GetAlertLevel());
+    return m_IsReached = !zone || IsReached(*zone);
   }
   void ExchangeState() override
   {
@@ -100,12 +100,13 @@ private:
   };
   static constexpr const char* kRootZone = "CUTSCENE";
 
-  bool IsReached(AIAlertLevel alertLevel) const
+  bool IsReached(const AIZone& zone) const
   {
+    const AIAlertLevel alertLevel = zone.GetAlertLevel();
     switch (m_TargetState)
     {
       case TargetState::Normal:
-        return alertLevel == kAIAlertLevel_Normal;
+        return alertLevel == kAIAlertLevel_Normal || !zone.IsShown();  // guards who stand still can't calm down
       case TargetState::FullyAware:
         return alertLevel > kAIAlertLevel_Normal;
       case TargetState::Hostile:
