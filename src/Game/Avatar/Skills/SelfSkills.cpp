@@ -138,7 +138,8 @@ void VampiricRegenerationSkill::ShowHealing()
 void VampiricRegenerationSkill::Update(float seconds)
 {
   Skill::Update(seconds);
-  if (!m_Effect && m_Avatar.m_Health.m_fRegenerationTimeLeft > 0.0f)  // the healing goes on after a load
+  // The healing goes on after a load.
+  if (!m_Effect && m_Avatar.IsAlive() && m_Avatar.m_Health.m_fRegenerationTimeLeft > 0.0f)
     ShowHealing();
 }
 
@@ -189,9 +190,13 @@ bool ShadowLureSkill::TryActivate(VisBaseEntity_cl* target)
   return false;
 }
 
+// The lure lands at the mark, where the player was shown who would hear it.
 void ShadowLureSkill::Activate(VisBaseEntity_cl* /*target*/)
 {
-  m_Gesture.Start("pla_rangecombat", m_Avatar.GetLookAtPoint());
+  const SelectionManager* selection = GetSelectionManager();
+  const CoverCandidate* marked = selection ? selection->GetTeleportTarget() : nullptr;
+  m_LurePoint = marked ? marked->target : m_Avatar.GetLookAtPoint();
+  m_Gesture.Start("pla_rangecombat", m_LurePoint);
 }
 
 void ShadowLureSkill::End()
@@ -204,7 +209,6 @@ void ShadowLureSkill::PlaceLure()
 {
   constexpr float kSearchRadius = 5000.0f;
   constexpr hkvVec3 kEarHeight(0.0f, 0.0f, 90.0f);
-  m_LurePoint = m_Avatar.GetLookAtPoint();
   if (const NavMeshContainer* mesh = GetSceneNavMesh())
     if (const NavMeshPoint nearest = mesh->searchNearestPoint(m_LurePoint, kSearchRadius); nearest.node.IsValid())
       m_LurePoint = nearest.position;
