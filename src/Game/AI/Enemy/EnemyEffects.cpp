@@ -104,6 +104,7 @@ void Enemy::UpdateAIStateEffects()
     }
     else if (!isActive)
       mark.effect->SetFinished();
+    mark.effect->SetPosition(GetMarkPosition());
     mark.effect->SetOrientation(GetMarkOrientation(mark.effect->GetPosition()));
   }
 }
