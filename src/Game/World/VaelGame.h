@@ -118,7 +118,7 @@ public:
   // Sound
   void UpdateSound();        // call this once a frame in every mode; updates volumes, listener and sound manager
   void ApplySoundVolumes();  // takes the volumes from the settings
-  // Keeps the listener at the avatar's current position for two seconds; repeated calls extend the time.
+  // Keeps the listener at the avatar for two seconds; repeated calls extend the time.
   void SyncSoundListener();
 
   // The cinematic dialogue is the conversation whose lines get subtitles. It belongs to a root cutscene and ends two
@@ -204,7 +204,6 @@ private:
   float m_SkipHeldTime = 0.0f;  // in seconds
   TimeScaleBlend m_TimeScaleBlend;
   float m_ListenerHoldTime = 0.0f;  // seconds until the listener returns to the camera
-  hkvVec3 m_HeldListenerPosition;
   CinematicDialog m_CinematicDialog;
   std::map<VString, MissionGoal> m_MissionGoals;
   std::vector<VSmartPtr<VisParticleEffectFile_cl>> m_PreloadedEffects;

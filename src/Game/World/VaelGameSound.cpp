@@ -14,8 +14,10 @@ void VaelGame::UpdateSound()
   ApplySoundVolumes();
   const VisObject3D_cl& camera = *VisRenderContext_cl::GetMainContext()->GetCamera();
   VSoundManager& manager = VSoundManager::GlobalManager();
-  manager.SetListener(m_ListenerHoldTime > 0.0f ? m_HeldListenerPosition : camera.GetPosition(), camera.GetDirection(),
-                      camera.GetRotationMatrix().GetColumn(2));
+  hkvVec3 position = camera.GetPosition();
+  if (m_ListenerHoldTime > 0.0f && m_Avatar)
+    position = m_Avatar->GetPosition() + GetGameGlobals()->GetConstants().dialog.listenerOffset;
+  manager.SetListener(position, camera.GetDirection(), camera.GetRotationMatrix().GetColumn(2));
   manager.Update(GetGameGlobals()->GetGameTimer().GetTimeDifference());
 }
 
@@ -32,10 +34,6 @@ void VaelGame::ApplySoundVolumes()
 void VaelGame::SyncSoundListener()
 {
   constexpr float kHoldSeconds = 2.0f;  // bridges the pauses between the lines of a dialogue
-  if (!m_Avatar)
-    return;
-  if (m_ListenerHoldTime <= 0.0f)
-    m_HeldListenerPosition = m_Avatar->GetPosition() + GetGameGlobals()->GetConstants().dialog.listenerOffset;
   m_ListenerHoldTime = kHoldSeconds;
 }
 
