@@ -84,6 +84,12 @@ ShadowBoltSkill::ShadowBoltSkill(SkillManager& manager) : TargetedSkill(manager,
   m_ActionTypes = UsableActionType::ShadowBolt;
 }
 
+bool ShadowBoltSkill::CanUseOn(const VisBaseEntity_cl* target, float distance) const
+{
+  const auto* enemy = VCast<const Enemy>(target);
+  return enemy && !enemy->IsBoss() && TargetedSkill::CanUseOn(target, distance);
+}
+
 bool ShadowBoltSkill::IsUnderWay() const
 {
   return m_Bolt.Get() != nullptr;

@@ -33,6 +33,7 @@ class ShadowBoltSkill : public TargetedSkill
 {
 public:
   explicit ShadowBoltSkill(SkillManager& manager);
+  bool CanUseOn(const VisBaseEntity_cl* target, float distance) const override;  // false for bosses
 
 protected:
   void Activate(VisBaseEntity_cl* target) override;
