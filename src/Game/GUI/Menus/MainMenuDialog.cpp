@@ -125,7 +125,7 @@ void MainMenuDialog::Continue()
   SaveGames& saves = VaelGame::Get()->GetSaves();
   const int slot = saves.GetLastUsedSaveSlot(true);
   if (slot == kNotLoadable)
-    MessageBoxDialog::Show(GetContext(), GetReasonTextId(saves.GetStateOfNewest()) + "_text", MessageBoxMode::Ok, true);
+    MessageBoxDialog::Show(GetContext(), "ui_loadsave_unknown_error", MessageBoxMode::Ok, true);
   else if (slot >= 0 && SaveGames::IsSaveSlotDlcMissing(saves.GetSaveSlots().at(slot)))
     MessageBoxDialog::Show(GetContext(), "ui_xbox_game_load_dlc_removed_text", MessageBoxMode::Ok, true);
   else if (slot >= 0)

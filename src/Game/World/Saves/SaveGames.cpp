@@ -104,12 +104,6 @@ int SaveGames::GetLastUsedSaveSlot(bool includeBroken) const
   return !newest ? -1 : IsLoadable(*newest) ? newest->first : -2;
 }
 
-SaveSlotState SaveGames::GetStateOfNewest() const
-{
-  const auto* newest = FindNewest(true);
-  return newest ? newest->second.state : SaveSlotState::NoDevice;
-}
-
 int SaveGames::GetAutoSaveSlot() const
 {
   int oldest = kSaveSlot_FirstAuto;

@@ -19,7 +19,6 @@ public:
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
   int GetSaveSlotCount() const;
   int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if the newest is not loadable
-  SaveSlotState GetStateOfNewest() const;
   int GetAutoSaveSlot() const;  // returns a free automatic slot, or else the oldest one
   static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
   bool DeleteSaveSlot(int slot);

@@ -48,18 +48,13 @@ VString GetReasonTextId(SaveSlotState state)
   {
     case SaveSlotState::NoDevice:
       return "ui_xbox_game_load_no_device";
-    case SaveSlotState::Newer:
-      return "ui_loadsave_newer";
     case SaveSlotState::Foreign:
       return "ui_xbox_game_load_foreign";
     case SaveSlotState::Corrupt:
       return "ui_loadsave_corrupt";
-    case SaveSlotState::Older:
-      return "ui_loadsave_older";
-    case SaveSlotState::Loadable:
-      break;
+    default:
+      return "ui_loadsave_unknown_error";
   }
-  return "ui_loadsave_unknown_error";
 }
 
 // File format: "VAELSAVE" and the version, then the header, then the compressed payload. Header and payload begin with

@@ -79,7 +79,7 @@ TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
   GetSaves().GetSaveSlots().at(3).state = SaveSlotState::Older;
   GoToMainMenu();
   Tap("KB_ENTER");
-  EXPECT_TRUE(Shows("ui_loadsave_older_text"));
+  EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
 }
 
 TEST_F(MainMenuTest, OnlyANewGameAsksBeforeItBegins)
