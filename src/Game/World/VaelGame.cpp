@@ -144,7 +144,7 @@ void VaelGame::Update()
     AIModule::Update();
     m_AsyncManager->Update();
   }
-  m_Saves->UpdateAutoSave();
+  m_Saves->UpdatePendingSaves();
 }
 
 static constexpr float kSkipHoldTime = 1.0f;  // seconds
@@ -345,7 +345,7 @@ void VaelGame::OnSceneUnloaded()
   m_TimeScaleBlend = {};
   m_ListenerHoldTime = 0.0f;
   SetTimeScale(1.0f);
-  m_Saves->RequestAutoSave(-1);
+  m_Saves->CancelPendingSaves();
   m_MissionGoals.clear();
   m_CheatMenu = nullptr;
   m_Jobs->DisposeAll();

@@ -209,7 +209,10 @@ static void ReportEvent(const char* textId)
 
 void SaveGames::QuickSave()
 {
-  if (m_Game.m_ChallengeMode || !CanSave())
+  if (m_Game.m_ChallengeMode)
+    return;
+  m_IsQuickSaveWanted = !CanSave();
+  if (m_IsQuickSaveWanted)
     return;
   int& count = GetGameGlobals()->m_SavesThisLevel;
   if (m_SaveLimit >= 0 && count >= m_SaveLimit)
@@ -231,14 +234,23 @@ bool SaveGames::AreCutscenesSettled()
   return ++m_AutoSaveWait > kLongestWait || std::ranges::none_of(cutscenes, &Cutscene::HasNewNodes);
 }
 
-void SaveGames::UpdateAutoSave()
+void SaveGames::UpdatePendingSaves()
 {
-  const bool isWanted = m_PendingSaveSlot >= 0 && CanSave() && !m_Game.IsBlocked(BlockKind::Borders) &&
-                        !GetCurrentGameMode<BenchmarkMode>();
+  const bool isWanted = (m_IsQuickSaveWanted || m_PendingSaveSlot >= 0) && CanSave() &&
+                        !m_Game.IsBlocked(BlockKind::Borders) && !GetCurrentGameMode<BenchmarkMode>();
   if (!isWanted || !AreCutscenesSettled())
     return;
   m_AutoSaveWait = 0;
-  SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
+  if (m_IsQuickSaveWanted)
+    QuickSave();
+  if (m_PendingSaveSlot >= 0)
+    SaveToSlot(std::exchange(m_PendingSaveSlot, -1));
+}
+
+void SaveGames::CancelPendingSaves()
+{
+  m_PendingSaveSlot = -1;
+  m_IsQuickSaveWanted = false;
 }
 
 // Loading

@@ -19,17 +19,18 @@ public:
   std::map<int, SaveSlotInfo>& GetSaveSlots() { return m_SaveSlots; }
   int GetSaveSlotCount() const;
   int GetLastUsedSaveSlot(bool includeBroken) const;  // -1 if there is none, -2 if the newest is not loadable
-  int GetAutoSaveSlot() const;  // returns a free automatic slot, or else the oldest one
+  int GetAutoSaveSlot() const;                        // returns a free automatic slot, or else the oldest one
   static bool IsSaveSlotDlcMissing(const SaveSlotInfo& slot);
   bool DeleteSaveSlot(int slot);
 
   // Saving
   bool CanSave() const;
   bool SaveToSlot(int slot, const char* name = nullptr);  // -1 creates a new manual slot
-  void QuickSave();
-  int m_SaveLimit = -1;                                         // quick saves allowed per level; negative for no limit
-  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }  // -1 cancels the request
-  void UpdateAutoSave();                                        // saves as soon as the player is in control
+  void QuickSave();                                       // during a takedown or a scene, saves after it
+  int m_SaveLimit = -1;                                   // quick saves allowed per level; negative for no limit
+  void RequestAutoSave(int slot) { m_PendingSaveSlot = slot; }
+  void UpdatePendingSaves();  // saves as soon as the player is in control
+  void CancelPendingSaves();
 
   // Loading
   bool LoadGame(int slot);    // checks the file at once; the scene changes at the end of the frame
@@ -53,6 +54,7 @@ private:
   VaelGame& m_Game;
   std::map<int, SaveSlotInfo> m_SaveSlots;
   int m_PendingSaveSlot = -1;
+  bool m_IsQuickSaveWanted = false;
   int m_AutoSaveWait = 0;  // in frames
   std::optional<PendingLoad> m_PendingLoad;
   bool m_IsLoading = false;
