@@ -3,9 +3,12 @@
 #include "Engine/Base/Assert.h"
 #include "Engine/Render/RenderContext.h"
 #include "Engine/Scene/Camera.h"
+#include "Game/AI/Enemy/Enemy.h"
 #include "Game/App/DebugOutput.h"
 #include "Game/App/GameGlobals.h"
+#include "Game/Avatar/Avatar.h"
 #include "Game/Avatar/Camera/CameraManager.h"
+#include "Game/Avatar/Kills/InstantKillManager.h"
 #include "Game/Avatar/Selection/SelectionManager.h"
 #include "Game/Console/Input/VaelInputMap.h"
 #include "Game/Console/Settings/Settings.h"
@@ -108,6 +111,7 @@ void OrbitCameraMode::SnapView()
   constexpr float kForever = std::numeric_limits<float>::max();
   V_ASSERT(GetTarget());
   m_Offset = m_WantedOffset;
+  m_TakedownPitch = 0.0f;
   UpdateWantedPosition({}, 0.0f);
   SmoothAndCollide(kForever, true);
   ApplyToMainCamera();
@@ -133,6 +137,7 @@ void OrbitCameraMode::CopyFrom(const CameraMode& previous)
   m_Offset = orbit.m_Offset;
   m_Current = orbit.m_Current;
   m_Wanted = orbit.m_Wanted;
+  m_TakedownPitch = orbit.m_TakedownPitch;
   if (m_Manager.IsCircling())
     m_Wanted.pitch = kCirclingPitch;
   ClampPitch();
@@ -177,6 +182,7 @@ void OrbitCameraMode::Step(const CameraBlend& blend, float seconds, bool isLast)
     return;
   HandleInput(seconds, isLast);
   UpdateWantedPosition(blend, seconds);
+  FollowTakedown(seconds);
   SmoothAndCollide(seconds, isLast);
 }
 
@@ -271,6 +277,34 @@ float OrbitCameraMode::GetLedgeLift() const
   return m_Wanted.pitch / 90.0f * kMaxLift * std::clamp(nearness, 0.0f, 1.0f);
 }
 
+// Returns the angle by which the camera has to look down from m_Current to show a takedown that ends on the ground
+// close to it. The avatar stays in the picture, and the player can still look up.
+float OrbitCameraMode::GetPitchToTakedown() const
+{
+  constexpr float kFromMiddle = 0.22f;  // share of the field of view; whoever is nearer to its middle is well in it
+  const InstantKillManager& kills = GetInstantKillManager();
+  const Enemy* victim = kills.IsRunning() && kills.m_pAvatar == GetTarget() ? kills.m_pVictim.Get() : nullptr;
+  if (!victim)
+    return 0.0f;
+  const hkvVec3 ahead = MakeRotation(m_Current.yaw, 0.0f).GetColumn(0);
+  const auto getPitchTo = [&](const hkvVec3& point) {
+    const hkvVec3 way = point - GetMainCamera()->GetPosition();  // m_CameraPosition may still be in a wall here
+    return std::atan2(-way.z, way.Dot(ahead)) * kDegreesPerRadian;
+  };
+  const float space = GetFieldOfView() * kFromMiddle;
+  const float pitch = std::min(getPitchTo(victim->GetBonePosition(BONE_SPINE2)) - space,
+                               getPitchTo(kills.m_pAvatar->GetBonePosition(BONE_HEAD)) + space);
+  return std::max(pitch - std::max(m_Current.pitch, 0.0f), 0.0f);
+}
+
+void OrbitCameraMode::FollowTakedown(float seconds)
+{
+  constexpr float kRate = 4.0f;      // per second
+  constexpr float kFastest = 60.0f;  // degrees per second
+  const float speed = (GetPitchToTakedown() - m_TakedownPitch) * kRate;
+  m_TakedownPitch += std::clamp(speed, -kFastest, kFastest) * seconds;
+}
+
 void OrbitCameraMode::UpdateWantedPosition(const CameraBlend& blend, float seconds)
 {
   const auto approach = [&](float& value, float wanted, float factor) {
@@ -309,7 +343,8 @@ void OrbitCameraMode::SmoothAndCollide(float seconds, bool collides)
   if (collides)
     StayOutOfWalls();
   SmoothAngles(usesPad ? padShare : std::clamp(seconds / m_MouseSmoothingTime, 0.0f, 1.0f));
-  m_CameraRotation = MakeRotation(m_Current.yaw, m_Current.pitch).GetQuat();
+  const float pitch = std::min(m_Current.pitch + m_TakedownPitch, m_PitchUpperLimit);
+  m_CameraRotation = MakeRotation(m_Current.yaw, pitch).GetQuat();
 }
 
 // Head-mounted displays

@@ -48,6 +48,8 @@ private:
   void CircleSlowly(float seconds);
   void ClampPitch();
   float GetLedgeLift() const;
+  float GetPitchToTakedown() const;
+  void FollowTakedown(float seconds);
   void UpdateWantedPosition(const CameraBlend& blend, float seconds);
   hkvVec3 GetOrbitCenter(const Offset& offset) const;
   // Returns the vector from the orbit's centre to the camera.
@@ -64,6 +66,7 @@ private:
   Angles m_Current;  // approaches m_Wanted
   Angles m_Base;     // angles of the target when the camera last turned with it
   hkvVec3 m_WantedPosition;
+  float m_TakedownPitch = 0.0f;  // degrees by which the camera looks down from m_Current, to show a takedown
   bool m_IgnoresTargetOrientation = true;
 };
 
