@@ -168,8 +168,9 @@ void InstantBulletParticleTrailSystem::Clear()
 
 bool InstantBulletParticleTrailSystem::StepTrail(Trail& trail, float seconds)
 {
-  constexpr float kLastingTime = 1.0f;  // seconds for which the effect goes on after it has arrived
+  constexpr float kLastingTime = 1.0f;  // seconds for which the trail goes on after the bullet has arrived
   const float duration = trail.start.GetDistanceTo(trail.end) / trail.speed;
+  const bool hadArrived = trail.elapsed >= duration;
   trail.elapsed += seconds;
   const bool isOver = trail.elapsed >= duration + kLastingTime;
   const float share = duration > 0.0f ? std::min(1.0f, trail.elapsed / duration) : 1.0f;
@@ -181,7 +182,7 @@ bool InstantBulletParticleTrailSystem::StepTrail(Trail& trail, float seconds)
     if (!isOver)
       shapes.AddPoint(position, kBulletGreen, 0.5f);
   }
-  if (isOver)
+  if (hadArrived || isOver)  // a step after arriving, when the effect has drawn its whole way
     trail.effect->SetFinished();
   else
     trail.effect->SetPosition(position);
