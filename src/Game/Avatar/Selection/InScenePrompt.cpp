@@ -5,6 +5,7 @@
 #include "Game/Avatar/Selection/SelectionView.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
 #include "Game/GUI/GuiContexts.h"
+#include "Game/GUI/Hud/GUIIngame.h"
 
 #include <algorithm>
 #include <array>
@@ -94,8 +95,9 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
 {
   constexpr hkvVec2 kPin(10.0f, 30.0f);
   constexpr hkvVec2 kMultiRowPin(10.0f, 160.0f);
-  constexpr float kTopMargin = 130.0f;  // the player's blood, the alarm and notices are there
-  constexpr float kBottomMargin = 40.0f;
+  constexpr float kTopMargin = 130.0f;              // the player's blood, the alarm and notices are there
+  constexpr float kBottomMargin = 220.0f;           // subtitles are there
+  constexpr hkvVec2 kLessonCorner(570.0f, 330.0f);  // a lesson fills the upper left corner of the picture up to here
   VDialog* dialog = m_Context ? m_Context->GetFirstOpenDialog() : nullptr;
   if (!dialog)
     return;
@@ -105,7 +107,11 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
   const hkvVec2 picture = GetPictureSize();
   const float top = (kTopMargin - m_EmptyHeight) * scale.y;
   const float bottom = std::max(picture.y - size.y - kBottomMargin * scale.y, top);
-  m_Context->SetScreenAnchor({std::clamp(screenX - pin.x * scale.x, 0.0f, std::max(picture.x - size.x, 0.0f)),
-                              std::clamp(screenY - pin.y * scale.y, top, bottom), depth});
+  const float y = std::clamp(screenY - pin.y * scale.y, top, bottom);
+  const bool isBesideLesson =
+      GetGUIIngame()->m_Lessons.GetTutorialMessageId() != 0 && y < (kLessonCorner.y - m_EmptyHeight) * scale.y;
+  const float left = isBesideLesson ? kLessonCorner.x * scale.x : 0.0f;
+  const float right = std::max(picture.x - size.x, left);
+  m_Context->SetScreenAnchor({std::clamp(screenX - pin.x * scale.x, left, right), y, depth});
   dialog->SetOpacity(alpha);
 }
