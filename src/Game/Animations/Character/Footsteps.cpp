@@ -27,8 +27,10 @@ constexpr struct
 
 void CreateFootprintDecal(Footprint& footprint)
 {
+  constexpr float kGlow = 20.0f;  // Night sight dims everything else
   footprint.decal = new VaelDecal(footprint.isLeft ? "Textures/deca/deca_bloodybootleft_diff.zct"
                                                    : "Textures/deca/deca_bloodybootright_diff.zct");
+  footprint.decal->m_Glow = kGlow;
   footprint.decal->SetPlacement({0, 0, 1}, footprint.position, footprint.angle);
   footprint.decal->SetVisible(true);
 }

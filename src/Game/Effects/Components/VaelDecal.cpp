@@ -192,8 +192,9 @@ void VaelDecal::UpdateLightGridColor()
   if (!m_Wallmark)
     return;
   const VLightGrid_cl* grid = GetRelevantLightGrid();
-  m_Wallmark->m_LightGridColors.emplace().fill(
-      grid ? grid->EvaluateColorAtPosition(m_Wallmark->GetCenter(), m_Wallmark->GetNormal()) : hkvVec3());
+  const hkvVec3 light =
+      grid ? grid->EvaluateColorAtPosition(m_Wallmark->GetCenter(), m_Wallmark->GetNormal()) : hkvVec3();
+  m_Wallmark->m_LightGridColors.emplace().fill(light + hkvVec3(m_Glow, m_Glow, m_Glow));
 }
 
 void VaelDecal::RemoveWallmark()
