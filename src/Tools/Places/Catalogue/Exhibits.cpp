@@ -287,10 +287,10 @@ void BuildTravelCase(Shape& shape, const PartOptions& options)
       for (const float side : {-1.0f, 1.0f})
         shape.Box(Finish::Iron, {side * x - 4, -y - kThick - 1, z}, {side * x + 4, -y + 5, z + kCorner}, 0.8f);
     shape.Sweep(Finish::Slats, MakeCircle(1.5f, 5),
-                {{x + kThick, -15, height * 0.6f},
-                 {x + 7, -9, height * 0.6f - 7},
-                 {x + 7, 9, height * 0.6f - 7},
-                 {x + kThick, 15, height * 0.6f}},
+                {{x, -15, height * 0.6f},
+                 {x + kThick, -9, height * 0.6f - 7},
+                 {x + kThick, 9, height * 0.6f - 7},
+                 {x, 15, height * 0.6f}},
                 false, {1, 0, 0});
   });
   AddSoftShadow(shape, x, y, 20);

@@ -98,7 +98,7 @@ void BuildTrough(Shape& shape, const PartOptions& options)
   constexpr float kWall = 9, kPerFern = 55;
   const float x = options.size.x / 2, y = options.size.y / 2, height = options.size.z;
   shape.Box(Finish::Stone, {-x, -y, 0}, {x, y, height - 6}, 1.5f);
-  shape.Sweep(Finish::Stone, {{-kWall, 8}, {-kWall, 12}, {3, 12}, {4, 9}, {3, 4}, {0, 0}},
+  shape.Sweep(Finish::Stone, {{0, 0}, {3, 4}, {4, 9}, {3, 12}, {-kWall, 12}, {-kWall, 8}},
               MakeFloorRectangle({-x, -y}, {x, y}, height - 12), true, {0, 0, 1});
   shape.Rectangle(Finish::Moss, {-x + kWall, -y + kWall, height - 3}, {2 * (x - kWall), 0, 0}, {0, 2 * (y - kWall), 0});
   const int count = std::max(1, static_cast<int>(2 * x / kPerFern));

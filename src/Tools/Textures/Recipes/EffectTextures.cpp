@@ -66,6 +66,14 @@ void PaintLightFan(Texel& texel, float u, float v)
   texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
 }
 
+// The light of a lamp at the left end, in dusty air. It fades towards the edge, because the camera may look along it.
+void PaintLightCone(Texel& texel, float u, float v)
+{
+  const float fromAxis = std::fabs(v * 2 - 1) / std::max(u, 0.001f);  // 1 at the edge
+  const float light = Rise(1, 0, fromAxis) * std::pow(1 - u, 1.4f);
+  texel.color = hkvVec3(1, 1, 1) * std::pow(light, 1 / 2.2f);
+}
+
 void PaintSmoke(Texel& texel, float u, float v)  // one puff of smoke; particles give it a colour
 {
   const float billows = Clouds(u, v, 4, 4, 4, 11), near = 1 - std::hypot(u * 2 - 1, v * 2 - 1);
@@ -180,6 +188,7 @@ constexpr TextureRecipe kEffectTextures[] = {
     {"effe_softshadow01", 64, 64, {100, 100}, PaintSoftShadow},
     {"effe_halo01", 128, 128, {100, 100}, PaintHalo},
     {"effe_lightfan01", 256, 256, {100, 100}, PaintLightFan},
+    {"effe_lightcone01", 256, 256, {100, 100}, PaintLightCone},
     {"effe_smoke01", 128, 128, {100, 100}, PaintSmoke, TextureRecipe::CutOut},
     {"effe_heat01", 128, 128, {100, 100}, PaintHeat},
     {"effe_markaware", 128, 128, {100, 100}, PaintMark<GetDistanceToExclamationMark>, TextureRecipe::CutOut},
