@@ -40,7 +40,8 @@ bool IsSameScene(std::string_view left, std::string_view right)
   return std::ranges::equal(left, right, {}, normalise, normalise);
 }
 
-// Entries have the form "level,skill points,seconds;". Entries of any other form are skipped.
+// Entries have the form "level,skill points,seconds;". Entries of any other form are skipped. If a level has several
+// entries, the best points and the best time count.
 using ProgressMap = std::map<VString, LevelProgress>;
 
 ProgressMap ParseProgress(std::string_view text)
@@ -50,8 +51,12 @@ ProgressMap ParseProgress(std::string_view text)
   {
     const std::vector<VString> fields = SplitString(entry, ',');
     LevelProgress progress;
-    if (fields.size() == 3 && ParseInt(fields[1], progress.skillPoints) && ParseFloat(fields[2], progress.bestTime))
-      entries[fields[0]] = progress;
+    if (fields.size() != 3 || !ParseInt(fields[1], progress.skillPoints) || !ParseFloat(fields[2], progress.bestTime))
+      continue;
+    LevelProgress& best = entries[fields[0]];
+    best.skillPoints = std::max(best.skillPoints, progress.skillPoints);
+    if (best.bestTime == 0.0f || (progress.bestTime != 0.0f && progress.bestTime < best.bestTime))
+      best.bestTime = progress.bestTime;
   }
   return entries;
 }
@@ -131,7 +136,10 @@ const CampaignLevel* Campaign::FindLevelForScene(std::string_view sceneName)
 bool Campaign::AccessLevelProgress(std::string_view key, LevelProgress& progress, bool write)
 {
   Settings& settings = GetGameGlobals()->GetSettings();
-  ProgressMap entries = ParseProgress(settings.GetString(kProgressKey));
+  VString text = settings.GetString(kProgressKey);
+  if (write)
+    text += ";" + settings.ReadSavedString(kProgressKey);  // another running game may have unlocked levels
+  ProgressMap entries = ParseProgress(text);
   if (!write)
   {
     const auto found = entries.find(key);

@@ -58,3 +58,13 @@ TEST_F(CampaignTest, ProgressIsKeptInTheSettings)
   EXPECT_FALSE(Campaign::AccessLevelProgress("run", progress, false));
   EXPECT_TRUE(Campaign::AccessLevelProgress("attic", progress, false));
 }
+
+TEST_F(CampaignTest, ProgressOfAnotherRunningGameIsKept)
+{
+  Start();
+  LevelProgress progress{3, 211.75f};
+  EXPECT_TRUE(Campaign::AccessLevelProgress("sanc", progress, true));
+  m_User.Write("config.cfg", "Campaign.Progress=sanc,3,190;attic,2,0;\n");
+  EXPECT_TRUE(Campaign::AccessLevelProgress("run", progress, true));
+  EXPECT_EQ(m_Globals->GetSettings().GetString("Campaign.Progress"), "attic,2,0.000;run,3,211.750;sanc,3,190.000;");
+}

@@ -120,9 +120,8 @@ void AchievementTracker::RecordChallengeMedal(std::string_view sceneName, int le
 
 void AchievementTracker::RecordReadMail(std::string_view textId)
 {
-  const unsigned int hash = VHashString::GetHash(textId);
-  if (m_ReadMails.size() < kMaxReadMails && std::ranges::find(m_ReadMails, hash) == m_ReadMails.end())
-    m_ReadMails.push_back(hash);
+  if (m_ReadMails.size() < kMaxReadMails)
+    m_ReadMails.insert(VHashString::GetHash(textId));
   SetStat(kReadMailsStat, static_cast<int>(m_ReadMails.size()));
 }
 
@@ -148,28 +147,35 @@ void AchievementTracker::Load(const char* path)
 {
   *this = AchievementTracker();
   m_Path = path;
-  const KeyValueResult result = ReadKeyValueFile(
-      path, {[this](std::string_view key, std::string_view value) { ReadValue(key, value); },
-             [](const VString& warning) { VisError_cl::Warning("Statistics: %s", warning.AsChar()); }});
-  m_IsFileUnreadable = result == KeyValueResult::Unreadable;
+  ReadFile();
 }
 
+// Returns false if the file can't be read. Then it must not be overwritten.
+bool AchievementTracker::ReadFile()
+{
+  const KeyValueResult result = ReadKeyValueFile(
+      m_Path.AsChar(), {[this](std::string_view key, std::string_view value) { ReadValue(key, value); },
+                        [](const VString& warning) { VisError_cl::Warning("Statistics: %s", warning.AsChar()); }});
+  return result != KeyValueResult::Unreadable;
+}
+
+// Statistics only grow, so that two running games keep what both have reached.
 void AchievementTracker::ReadValue(std::string_view key, std::string_view value)
 {
   const auto statistic = std::ranges::find(kStatistics, key, &TrackedStatistic::apiName);
   if (key == kAchievedKey)
     SetAchievement(VString(value).AsChar());
   else if (key == kMailKey && m_ReadMails.size() < kMaxReadMails)
-    m_ReadMails.push_back(static_cast<unsigned int>(strtoul(VString(value).AsChar(), nullptr, 10)));
+    m_ReadMails.insert(static_cast<unsigned int>(strtoul(VString(value).AsChar(), nullptr, 10)));
   else if (std::ranges::find(kMedalLevels, key) != std::end(kMedalLevels))
-    m_LevelResults[key] = ParseInt(value);
+    m_LevelResults[key] = std::max(m_LevelResults[key], ParseInt(value));
   else if (statistic != std::end(kStatistics))
-    m_Values[statistic->key] = ParseInt(value);
+    m_Values[statistic->key] = std::max(m_Values[statistic->key], ParseInt(value));
 }
 
 bool AchievementTracker::StoreStats()
 {
-  if (m_IsFileUnreadable)
+  if (!ReadFile())
     return false;
   VString text;
   for (const TrackedStatistic& statistic : kStatistics)

@@ -5,7 +5,6 @@
 #include <map>
 #include <set>
 #include <span>
-#include <vector>
 
 // A persistent statistic, and the achievement that is unlocked when it reaches its target.
 struct TrackedStatistic
@@ -46,13 +45,13 @@ public:
   bool StoreStats() override;
 
 private:
+  bool ReadFile();
   void ReadValue(std::string_view key, std::string_view value);
 
   VString m_Path;
-  bool m_IsFileUnreadable = false;        // if set, the file is never overwritten
   std::map<int, int> m_Values;            // by key
   std::set<VString> m_Achievements;       // names of the unlocked achievements
-  std::vector<unsigned int> m_ReadMails;  // hashes of the mails' text IDs
+  std::set<unsigned int> m_ReadMails;     // hashes of the mails' text IDs
   std::map<VString, int> m_LevelResults;  // results of the completed levels, by level name
 };
 

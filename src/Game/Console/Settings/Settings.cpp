@@ -53,6 +53,13 @@ void AppendLine(std::string& text, const VString& key, const VString& value)
   text.append(key.View()).append("=").append(value.View()).append("\n");
 }
 
+// Returns false if the file is missing or can't be read.
+bool ReadValues(const VString& path, std::map<VString, VString>& values)
+{
+  const auto setValue = [&](std::string_view key, std::string_view value) { values[key] = value; };
+  return ReadKeyValueFile(path.AsChar(), {setValue, [](const VString&) {}}) == KeyValueResult::Read;
+}
+
 // Makes a setting available as a console variable.
 class SettingVariable : public ConsoleVariable
 {
@@ -96,6 +103,7 @@ void Settings::Load(const char* programFolder, const char* userFolder)
       m_IsFirstStart = false;
   }
   FollowDrivers(namedKeys);
+  ReadValues(VPathHelper::CombineDirAndFile(userFolder, kUserFile), m_SavedValues);
 
   for (auto& [key, option] : m_Options)
     option.valueWithoutOverrule = option.value;
@@ -210,21 +218,46 @@ bool Settings::Save()
 {
   V_ASSERT_MAIN_THREAD();
   std::string machineText;
-  std::string userText;
+  ValueMap userValues = m_UnknownValues;
   for (const auto& [key, option] : m_Options)
   {
     const VString& value = GetOwnValue(option);
     if (value == GetStartValue(option, GetOwnValue))
       continue;
-    AppendLine(option.flags.contains(kMachineFlag) ? machineText : userText, key, value);
+    if (option.flags.contains(kMachineFlag))
+      AppendLine(machineText, key, value);
+    else
+      userValues[key] = value;
   }
-  for (const auto& [key, value] : m_UnknownValues)
+  std::string userText;
+  for (const auto& [key, value] : MergeWithUserFile(userValues))
     AppendLine(userText, key, value);
 
   const bool isMachineSaved = SaveFile(kMachineFile, machineText);
   const bool isUserSaved = SaveFile(kUserFile, userText);
   CloudFiles::Write(kUserFile, userText);
+  if (isUserSaved)
+    m_SavedValues = userValues;
   return isMachineSaved && isUserSaved;
+}
+
+// Returns the values in the file, with those replaced that have changed here.
+Settings::ValueMap Settings::MergeWithUserFile(const ValueMap& values) const
+{
+  ValueMap merged;
+  if (!ReadValues(VPathHelper::CombineDirAndFile(m_UserFolder, kUserFile), merged))
+    return values;
+  for (const auto& [key, value] : m_SavedValues)
+  {
+    if (!values.contains(key))
+      merged.erase(key);
+  }
+  for (const auto& [key, value] : values)
+  {
+    if (const auto saved = m_SavedValues.find(key); saved == m_SavedValues.end() || !(saved->second == value))
+      merged[key] = value;
+  }
+  return merged;
 }
 
 bool Settings::SaveFile(const char* name, std::string_view text) const
@@ -262,6 +295,13 @@ bool Settings::GetBool(std::string_view key) const
 {
   const VString& value = GetString(key);
   return value.EqualsI("true") || value.EqualsI("1") || value.EqualsI("on") || value.EqualsI("yes");
+}
+
+VString Settings::ReadSavedString(std::string_view key) const
+{
+  ValueMap values;
+  ReadValues(VPathHelper::CombineDirAndFile(m_UserFolder, kUserFile), values);
+  return values[key];
 }
 
 // Writing

@@ -43,13 +43,16 @@ public:
   bool IsFirstStart() const { return m_IsFirstStart; }  // true if Load has found no value file
   void ReportWarnings();            // prints the warnings of Load, which is called before the log is open
   void RegisterConsoleVariables();  // the variables' names are "cfg." + key
-  bool Save();                      // replaces each file atomically
+  // Replaces each file atomically. Keeps what another running game has saved in "config.cfg" since, unless it was
+  // changed here, too.
+  bool Save();
 
   // For a missing key, these functions return "", 0, 0.0 and false.
   const VString& GetString(std::string_view key) const;
   int GetInt(std::string_view key) const;
   float GetFloat(std::string_view key) const;
-  bool GetBool(std::string_view key) const;  // true for "true", "1", "on" and "yes"
+  bool GetBool(std::string_view key) const;             // true for "true", "1", "on" and "yes"
+  VString ReadSavedString(std::string_view key) const;  // from "config.cfg", as the last running game has saved it
 
   // Returns true if the value has changed. Undefined keys are ignored. A change updates dependent options, calls
   // m_OnChanged and, if m_AutoSave is on, saves the files.
@@ -81,6 +84,7 @@ private:
   bool LoadValues(const VString& path, KeySet& namedKeys);
   void FollowDrivers(const KeySet& namedKeys);
   void AddWarning(const VString& text);
+  ValueMap MergeWithUserFile(const ValueMap& values) const;
   bool SaveFile(const char* name, std::string_view text) const;
 
   // Changes
@@ -100,6 +104,7 @@ private:
   // Options with dependencies, sorted so that each comes after the options that it depends on.
   std::vector<VString> m_DrivenKeys;
   ValueMap m_UnknownValues;  // keys that are not defined; saved again unchanged
+  ValueMap m_SavedValues;    // what this game has last read from "config.cfg", or written to it
   std::vector<VString> m_Warnings;
   VString m_UserFolder;
   bool m_IsFirstStart = false;

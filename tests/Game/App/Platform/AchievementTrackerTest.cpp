@@ -83,6 +83,24 @@ TEST_F(AchievementTrackerTest, EverythingComesBackFromTheFile)
   EXPECT_EQ(m_Tracker.GetStat(11), 1);  // counts levels on hard difficulty
 }
 
+TEST_F(AchievementTrackerTest, TwoRunningGamesKeepWhatBothHaveReached)
+{
+  AchievementTracker other;
+  other.Load(m_Folder.GetPath("statistics.cfg").c_str());
+  other.SetStat(kShadowLeaps, 50);
+  other.RecordReadMail("hint_house_mail_1");
+  EXPECT_TRUE(other.StoreStats());
+
+  m_Tracker.SetStat(kShadowLeaps, 7);
+  m_Tracker.RecordReadMail("hint_house_mail_2");
+  EXPECT_TRUE(m_Tracker.StoreStats());
+  Reload();
+  EXPECT_EQ(m_Tracker.GetStat(kShadowLeaps), 50);
+  EXPECT_TRUE(m_Tracker.IsAchieved("ACHIEVEMENT_SHADOWLEAP"));
+  m_Tracker.RecordReadMail("hint_house_mail_3");
+  EXPECT_EQ(m_Tracker.GetStat(kReadMails), 3);
+}
+
 TEST_F(AchievementTrackerTest, ADamagedFileLosesOnlyItsDamagedLines)
 {
   m_Folder.Write("statistics.cfg", "garbage\nACHIEVEMENT_SHADOWLEAP=9\nUnknown=1\nmail=x\nMuseum=\nachieved=\n");

@@ -214,6 +214,21 @@ TEST_F(SettingsTest, SettingsOfANewerVersionSurvive)
   EXPECT_THAT(m_User.Read("config.cfg"), Not(HasSubstr("Other")));
 }
 
+TEST_F(SettingsTest, TwoRunningGamesKeepWhatBothHaveChanged)
+{
+  m_User.Write("config.cfg", "Volume=0.3\n");
+  const std::unique_ptr<Settings> first = Load(), second = Load();
+  second->Set("Volume", "0.5");  // the default, so the line goes
+  second->Set("Debug", "true");
+  first->Set("Graphics.Blur", "off");
+  EXPECT_EQ(Load()->GetString("Volume"), "0.5");
+  EXPECT_TRUE(Load()->GetBool("Debug"));
+
+  first->Set("Debug", "on");
+  EXPECT_EQ(Load()->GetString("Debug"), "on");
+  EXPECT_EQ(Load()->GetString("Graphics.Blur"), "off");
+}
+
 // Tests what the option dialogs do: edit a copy, apply it, and restore the old values.
 TEST_F(SettingsTest, CopiesCarryExactlyTheMarkedValues)
 {
