@@ -66,4 +66,14 @@ TEST_F(GuardNodesTest, AwarenessIsAwaited)
   EXPECT_FALSE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='NORMAL'/>").IsRunning());
   EXPECT_TRUE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='HOSTILE'/>").IsRunning());
   EXPECT_FALSE(Start("<AiAwarenessStateNode nodeId='1' TargetStageState='HOSTILE' StageName='porches'/>").IsRunning());
+
+  // An alarmed guard who is too far away to move can't calm down, so nobody waits for him.
+  Cutscene& scene = Start("<AiAwarenessStateNode nodeId='1'/>");
+  ZoneSceneManager::Get()->EnterZone(&GetZone("porch"));
+  GetKnowledge(GetGuard("bill")).state.type = kAIStateType_Hostile;
+  scene.Start();
+  for (int i = 0; i < 3; ++i)
+    scene.ThinkFunction();
+  ASSERT_EQ(AIZoneMgr::Get()->FindActiveZone("hall")->GetAlertLevel(), kAIAlertLevel_Hostile);
+  EXPECT_FALSE(scene.IsRunning());
 }

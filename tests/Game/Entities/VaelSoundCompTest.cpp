@@ -142,6 +142,9 @@ TEST_F(VaelSoundCompTest, ADialogueHoldsTheListenerAtTheAvatar)
   GetGame().m_Avatar = Spawn<Avatar>({1000, -300, -150});
   GetGame().SyncSoundListener();
   EXPECT_GT(Listen().GetBalance(), 10);
+  GetGame().m_Avatar->SetPosition({1000, 300, -150});
+  EXPECT_LT(Listen().GetBalance(), -10) << "it goes with him";
+  GetGame().m_Avatar->SetPosition({1000, -300, -150});
   RunSeconds(2);
   EXPECT_LT(Listen().GetBalance(), -10);
   GetGame().m_Avatar = nullptr;

@@ -127,6 +127,9 @@ TEST_F(EnemyTest, ShowsOneMarkInPlaceOfTheOther)
   show(AIStateEffect::Suspicious);
   EXPECT_EQ(suspicious.GetScaling(), 1.0f);
   EXPECT_EQ(aware.GetScaling(), 0.0f);
+  bill.TeleportTo({700, 200, 0}, true, true);
+  RunFrames();
+  EXPECT_EQ(suspicious.GetPosition().x, bill.GetBonePosition(BONE_HEAD).x);
 
   bill.m_IsBeaming = true;
   show(AIStateEffect::Aware);

@@ -1,5 +1,7 @@
 #include "tests/Game/AI/Weapons/WeaponTest.h"
 
+#include "Engine/Scene/Particles/Particles.h"
+#include "Game/AI/Weapons/Projectiles.h"
 #include "Game/AI/Weapons/Weapon.h"
 #include "Game/AI/Weapons/WeaponDefs.h"
 #include "Game/World/Saves/SaveStream.h"
@@ -149,4 +151,15 @@ TEST_F(WeaponTest, ItsClipAndLaserAreSavedAndAFadingOneIsGone)
     RunFrames(2);
     EXPECT_EQ(!isFading, static_cast<bool>(loaded));
   }
+}
+
+TEST_F(WeaponTest, ATrailEndsWithTheBullet)
+{
+  m_Data.Write("particles/trail.xml", "<effect><group rate='60' emit='0' life='0.05'/></effect>");
+  const size_t effectCount = VisParticleEffect_cl::GetEffects().size();
+  InstantBulletParticleTrailSystem::Get().AddBullet("particles/trail.xml", {}, {300, 0, 0}, 1000.0f);
+  RunSeconds(0.25f);
+  EXPECT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount + 1);
+  RunSeconds(0.25f);
+  EXPECT_EQ(VisParticleEffect_cl::GetEffects().size(), effectCount);
 }

@@ -247,6 +247,9 @@ TEST_F(SaveSlotsTest, QuickSavesMayBeLimited)
   GetGame().PushBlock(BlockKind::Input);
   press("CT_KB_F5");
   EXPECT_EQ(ReadSlot(0), before);
+  GetGame().PopBlock(BlockKind::Input);
+  RunFrames();
+  EXPECT_NE(ReadSlot(0), before) << "the game is saved as soon as the player is free";
 }
 
 TEST_F(SaveSlotsTest, AutomaticSavesWaitUntilThePlayerIsFree)
