@@ -182,7 +182,7 @@ bool InstantBulletParticleTrailSystem::StepTrail(Trail& trail, float seconds)
     if (!isOver)
       shapes.AddPoint(position, kBulletGreen, 0.5f);
   }
-  if (hadArrived || isOver)  // a step after arriving, when the effect has drawn its whole way
+  if (hadArrived || isOver)  // one step late, so that the effect is drawn up to the end
     trail.effect->SetFinished();
   else
     trail.effect->SetPosition(position);

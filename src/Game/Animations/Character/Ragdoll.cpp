@@ -228,7 +228,7 @@ void PhysicalCharacter::RestoreSavedRagdoll()
     ragdoll.GetActors()[i]->SetLinearVelocity(velocities[2 * i]);
     ragdoll.GetActors()[i]->SetAngularVelocity(velocities[2 * i + 1]);
   }
-  ragdoll.HideMove({});  // enabling it may have moved it, but it lies where it lay
+  ragdoll.HideMove({});  // SetRagdollEnabled may have hidden a move that the saved poses undo
   UpdateRagdoll();
   if (ragdoll.m_bRagdollAsleep)
     ragdoll.PutToSleep();

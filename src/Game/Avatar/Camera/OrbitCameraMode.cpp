@@ -281,7 +281,7 @@ float OrbitCameraMode::GetLedgeLift() const
 // close to it. The avatar stays in the picture, and the player can still look up.
 float OrbitCameraMode::GetPitchToTakedown() const
 {
-  constexpr float kFromMiddle = 0.22f;  // share of the field of view; whoever is nearer to its middle is well in it
+  constexpr float kFromMiddle = 0.22f;  // share of the field of view; farther out, a body is cut off
   const InstantKillManager& kills = GetInstantKillManager();
   const Enemy* victim = kills.IsRunning() && kills.m_pAvatar == GetTarget() ? kills.m_pVictim.Get() : nullptr;
   if (!victim)

@@ -97,7 +97,7 @@ void InScenePrompt::Place(float screenX, float screenY, float depth, float alpha
   constexpr hkvVec2 kMultiRowPin(10.0f, 160.0f);
   constexpr float kTopMargin = 190.0f;              // the player's blood, the alarm and notices are there
   constexpr float kBottomMargin = 220.0f;           // subtitles are there
-  constexpr hkvVec2 kLessonCorner(570.0f, 330.0f);  // a lesson fills the upper left corner of the picture up to here
+  constexpr hkvVec2 kLessonCorner(570.0f, 330.0f);  // lower right corner of a lesson (TutorialMessage.xml)
   VDialog* dialog = m_Context ? m_Context->GetFirstOpenDialog() : nullptr;
   if (!dialog)
     return;

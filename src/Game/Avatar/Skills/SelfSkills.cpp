@@ -138,7 +138,7 @@ void VampiricRegenerationSkill::ShowHealing()
 void VampiricRegenerationSkill::Update(float seconds)
 {
   Skill::Update(seconds);
-  // The healing goes on after a load.
+  // The effect isn't saved, so it starts again after a load.
   if (!m_Effect && m_Avatar.IsAlive() && m_Avatar.m_Health.m_fRegenerationTimeLeft > 0.0f)
     ShowHealing();
 }

@@ -52,7 +52,7 @@ public:
   int GetInt(std::string_view key) const;
   float GetFloat(std::string_view key) const;
   bool GetBool(std::string_view key) const;             // true for "true", "1", "on" and "yes"
-  VString ReadSavedString(std::string_view key) const;  // from "config.cfg", as the last running game has saved it
+  VString ReadSavedString(std::string_view key) const;  // from "config.cfg", which another game may have changed
 
   // Returns true if the value has changed. Undefined keys are ignored. A change updates dependent options, calls
   // m_OnChanged and, if m_AutoSave is on, saves the files.

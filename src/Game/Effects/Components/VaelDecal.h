@@ -41,7 +41,7 @@ public:
   void Update();                                                       // creates the wall mark if the decal is visible
   const VParticleWallmark* GetWallmark() const { return m_Wallmark; }  // null if the decal is hidden
 
-  float m_Glow = 0.0f;  // light of its own
+  float m_Glow = 0.0f;  // added to the light of the room
 
 protected:
   void OnDispose() override { SetVisible(false); }

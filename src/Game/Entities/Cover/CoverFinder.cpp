@@ -235,7 +235,7 @@ static std::optional<hkvVec3> FindPointInView(const Enemy& enemy, const VisConte
 bool CoverFinder::AddGroundAroundEnemy(const Avatar& avatar, const VisContextCamera_cl& camera)
 {
   constexpr float kArmLength = 90.0f, kTurn = 45.0f, kFullTurn = 360.0f;
-  constexpr float kTowardsBack = 20.0f;  // who doesn't look at a side of the enemy wants to come out behind him
+  constexpr float kTowardsBack = 20.0f;  // prefers his back, unless the player looks at one of his sides
   constexpr hkvVec3 kStep(0.0f, 0.0f, 50.0f);
   const float avatarDistance = Flatten(avatar.GetPosition() - camera.GetPosition()).GetLength();
   const Enemy* nearest = nullptr;
