@@ -8,6 +8,7 @@
 #include "Game/Console/Texts/TextTable.h"
 #include "Game/GUI/Controls/Buttons.h"
 #include "Game/GUI/Controls/GuiHelpers.h"
+#include "Game/GUI/Controls/MessageBoxDialog.h"
 #include "Game/GUI/GameModeManager.h"
 #include "Game/GUI/MenuHelpers.h"
 #include "Game/GUI/Menus/MenuDialog.h"
@@ -103,7 +104,11 @@ void ChaptersMenuDialog::Start()
 {
   PlayMenuFeedback(kMenuSound_Confirm);
   const CampaignLevel& level = m_Entries[m_Current].level;
-  GetVaelApp()->RequestLevel(level.id, level.intro, level.isChallenge ? kGameMode_ChallengeIntro : kGameMode_Play);
+  if (level.isChallenge)
+    GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_ChallengeIntro);
+  else
+    MessageBoxDialog::Show(GetContext(), "ui_xbox_warn_autosaves", MessageBoxMode::OkBack, true,
+                           [level] { GetVaelApp()->RequestLevel(level.id, level.intro, kGameMode_Play); });
 }
 
 // Showing an entry

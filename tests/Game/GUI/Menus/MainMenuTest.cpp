@@ -82,7 +82,7 @@ TEST_F(MainMenuTest, ContinueLoadsTheLastSaveOrSaysWhyNot)
   EXPECT_TRUE(Shows("ui_loadsave_unknown_error"));
 }
 
-TEST_F(MainMenuTest, OnlyANewGameAsksBeforeItBegins)
+TEST_F(MainMenuTest, NewStoriesAskBeforeTheyReplaceAutomaticSaves)
 {
   ReplaceFile("campaign.xml", R"(<campaign><level id="sanc" map="Test/Empty" chapter="1" previewId="sanc"/>
     <level id="rooftop" map="Test/Empty" chapter="3" previewId="sanc"/></campaign>)");
@@ -97,6 +97,9 @@ TEST_F(MainMenuTest, OnlyANewGameAsksBeforeItBegins)
 
   GoToMainMenu();
   Click("chapters");
+  Tap("KB_ENTER");
+  EXPECT_TRUE(Shows("ui_xbox_warn_autosaves"));
+  EXPECT_EQ(GetMode(), "MainMenuMode");
   Tap("KB_ENTER");
   EXPECT_EQ(GetMode(), "PlayGameMode");
 
@@ -123,6 +126,7 @@ TEST_F(MainMenuTest, ChaptersFlipAndStartALevel)
   Click("prev");
   EXPECT_EQ(TextOf("name"), GetText("ui_scene_sanc_name"));
   Tap("MOUSE_WHEEL_DOWN KB_ENTER");
+  Tap("KB_ENTER");  // yes, the automatic saves may be replaced
   EXPECT_EQ(GetMode(), "PlayGameMode");
 }
 
