@@ -1,8 +1,8 @@
 // Makes what the levels look like from the files in data/places.
 //
 //   VaelPlaces shared PLACES DATA            the models, sky and grading tables that all scenes share
-//   VaelPlaces scene PLACES DATA OBJECTS     one scene's meshes and baked light below DATA, its zones' objects in
-//   OBJECTS VaelPlaces merge LEVEL OBJECTS TARGET    the level's own zone files with those objects
+//   VaelPlaces scene PLACES DATA OBJECTS     one scene's meshes and baked light in DATA, its zones' objects in OBJECTS
+//   VaelPlaces merge LEVEL OBJECTS TARGET    the level's own zone files with those objects
 
 #include "Engine/Base/Error.h"
 #include "Tools/Places/PlaceWriter.h"
